@@ -3,6 +3,7 @@ import { playwright } from '@vitest/browser-playwright';
 import type { Plugin } from 'vite';
 import { defineConfig } from 'vitest/config';
 import { componentCompiler, componentPackages } from './scripts/component-bundle.ts';
+import { RetriedTests } from './test/retried-tests.ts';
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
@@ -16,12 +17,13 @@ const noPictures: Plugin = {
     void middlewares.use('/tarvex/', (_, response) => void response.writeHead(404).end()),
 };
 
-/** On a busy machine a browser or its driver fails now and then. A fault of the app fails twice. */
+/** On a busy machine a browser or its driver fails now and then. The output names each test that needed this. */
 const retry = process.env.CI ? 1 : 0;
 
 export default defineConfig({
   cacheDir: here('.cache/vitest'),
   test: {
+    reporters: ['default', new RetriedTests()],
     projects: [
       {
         plugins: [componentCompiler(), noPictures],

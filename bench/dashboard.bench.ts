@@ -1,7 +1,7 @@
 import { Chart } from 'chart.js';
 import { VeltoConstants, VeltoGlobal } from '../src/base/index.ts';
 import { writeReportRows, type ReportComponent, type ReportMetadata, type ReportRow } from '../src/contract/index.ts';
-import { ReportWay } from '../src/reports/dashboard/report-way.ts';
+import { ReportStack } from '../src/reports/dashboard/report-stack.ts';
 import { drawingOf } from '../src/reports/data/drawing.ts';
 import { chooseTheme } from '../src/styles/index.ts';
 import { leftOver } from './left-over.ts';
@@ -53,8 +53,8 @@ async function prepare(): Promise<void> {
   ];
   globalThis.fetch = async (input, init) => {
     const url = String(input instanceof Request ? input.url : input);
-    const known = answers.find(([path]) => url.includes(path));
-    return known ? new Response(known[1]) : fetch(input, init);
+    const sample = answers.find(([path]) => url.includes(path));
+    return sample ? new Response(sample[1]) : fetch(input, init);
   };
   Object.assign(VeltoConstants, { userId: 'MAYA', conApplNm: 'SFA', hostUrl: location.origin });
   VeltoGlobal.getInstance().setSignedIn(true);
@@ -64,9 +64,9 @@ async function prepare(): Promise<void> {
 
 const nextFrame = () => new Promise((done) => requestAnimationFrame(done));
 
-let report: ReportWay | undefined;
+let report: ReportStack | undefined;
 async function open(): Promise<void> {
-  report = new ReportWay('bench', undefined, { moved() {} });
+  report = new ReportStack('bench', undefined, { onReportChange() {} });
   place.append(report.element);
   while (!report.element.querySelector('.refreshDateTime')?.textContent?.startsWith('Refreshed')) await nextFrame();
 }

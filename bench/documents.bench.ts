@@ -66,7 +66,8 @@ async function memoryKept(): Promise<number> {
 }
 
 const content = new Uint8Array(500_000);
-const files = () => Array.from({ length: 20 }, (_, index) => PickedFile.of(new File([content], `photo-${index}.png`)));
+const files = () =>
+  Array.from({ length: 20 }, (_, index) => PickedFile.fromPage(new File([content], `photo-${index}.png`)));
 const record = { objName: 'sales_order', refSeries: 'S-ORD', refId: 'SO-1001' };
 const details = { docType: 'Other documents', description: '', metadata: '', expiresOn: '', mayDownload: false };
 

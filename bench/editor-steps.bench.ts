@@ -41,7 +41,7 @@ async function countSteps(): Promise<Record<'Next' | 'Done' | 'Finish', number>>
   transaction.fields.fill({ 'Detail1.1.cust_code': 'C1001' });
   const Next = await countParsed(() => transaction.mainForms.next());
   await transaction.rows.add();
-  const row = `Detail2.${transaction.way.place.domId}.`;
+  const row = `Detail2.${transaction.pages.current.domId}.`;
   transaction.fields.fill({ [`${row}item_code`]: 'I2001', [`${row}qty`]: '3' });
   const Done = await countParsed(() => transaction.rows.save());
   const Finish = await countParsed(() => transaction.finish());

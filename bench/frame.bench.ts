@@ -52,13 +52,13 @@ async function leftOver(): Promise<number> {
     screen.close();
     return new WeakRef(screen);
   });
-  let kept = screens.length;
-  for (let run = 0; run < 10 && kept > 0; run++) {
+  let alive = screens.length;
+  for (let run = 0; run < 10 && alive > 0; run++) {
     await new Promise((resolve) => setTimeout(resolve, 50));
     (globalThis as { gc?: () => void }).gc?.();
-    kept = screens.filter((screen) => screen.deref()).length;
+    alive = screens.filter((screen) => screen.deref()).length;
   }
-  return kept + listeners + document.querySelectorAll('*').length - elements;
+  return alive + listeners + document.querySelectorAll('*').length - elements;
 }
 
 export const rows: BenchRow[] = [

@@ -36,14 +36,16 @@ const sheet: StockSheet = {
   ],
 };
 /** The form offers figures that are not saved yet. */
-let kept: unknown = { C1: { title: 'A shop', criteria: { ...criteria, ...days }, figures: { I0: { STOCK: '1' } } } };
+let unsavedFigures: unknown = {
+  C1: { title: 'A shop', criteria: { ...criteria, ...days }, figures: { I0: { STOCK: '1' } } },
+};
 
 pageGlue.load = async () =>
   exportToWindow({
     askSuite: async ({ parameters }: PageQuestion) =>
       JSON.stringify(parameters?.ACTION === 'GET_STOCK' ? sheet : criteria),
-    findWork: async () => structuredClone(kept),
-    keepWork: async (_: string, work: unknown) => (kept = structuredClone(work)),
+    findWork: async () => structuredClone(unsavedFigures),
+    keepWork: async (_: string, work: unknown) => (unsavedFigures = structuredClone(work)),
   });
 
 const nextFrame = () => new Promise<number>((done) => requestAnimationFrame(() => done(performance.now())));

@@ -22,12 +22,12 @@ async function open(): Promise<void> {
   VeltoGlobal.getInstance().setSignedIn(true);
   await chooseTheme('Mobile');
   const form = findObject(suite.company, 'order_pad')!.forms[1]!;
-  const some = form.choice!(suite.company);
+  const some = form.rowsToChooseFrom!(suite.company);
   const products = Array.from({ length: 1000 }, (_, index) => ({
     ...some[index % some.length],
     product: `P${index}`,
   }));
-  form.choice = () => products;
+  form.rowsToChooseFrom = () => products;
   transaction = new OpenTransaction({ entry: MenuEntry.of({ objName: 'order_pad', objType: 'T' }), mode: 'A' });
   await transaction.open();
   transaction.fields.fill({ 'Detail1.1.cust_code': 'C1001' });

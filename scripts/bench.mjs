@@ -11,7 +11,7 @@ const { rm } = await import('node:fs/promises');
 
 const words = process.argv.slice(2);
 const json = words.includes('--json');
-const wanted = words.filter((word) => !word.startsWith('--'));
+const names = words.filter((word) => !word.startsWith('--'));
 const out = `${root}/.cache/bench-${process.pid}`;
 const configFile = `${root}/vite.config.ts`;
 const quiet = { configFile, logLevel: 'error' };
@@ -149,7 +149,7 @@ async function pageRows(browser, address) {
   await first.context().close();
   const figures = [];
   for (const { file, index, slowdown } of rows) {
-    if (wanted.length && !wanted.some((word) => file.includes(word))) continue;
+    if (names.length && !names.some((word) => file.includes(word))) continue;
     const page = await newPage();
     if (slowdown > 1) {
       const session = await page.context().newCDPSession(page);
@@ -168,7 +168,7 @@ const browser = await chromium.launch({
 const servers = [];
 try {
   const figures = [];
-  if (!wanted.length || wanted.includes('start')) {
+  if (!names.length || names.includes('start')) {
     const app = await serve('app');
     servers.push(app.server);
     figures.push(...(await startRows(browser, app.address)), await bundleRow(browser, app.address));

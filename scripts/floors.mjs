@@ -137,9 +137,9 @@ const owners = {
       AssignmentExpression: ({ left }) => writeMember(left),
       UpdateExpression: ({ argument }) => writeMember(argument),
       CallExpression(node) {
-        const [target, ...given] = node.arguments;
+        const [target, ...sources] = node.arguments;
         if (context.sourceCode.getText(node.callee) !== 'Object.assign' || !isShared(target)) return;
-        for (const { properties = [] } of given) for (const { key } of properties) if (key) write(node, key);
+        for (const { properties = [] } of sources) for (const { key } of properties) if (key) write(node, key);
       },
     };
   },

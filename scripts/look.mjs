@@ -74,9 +74,13 @@ const load = async (file) => (await import(pathToFileURL(resolve(file)))).defaul
 
 async function takeOne(browser, [address, path, device = 'phone', steps]) {
   const page = await openPage(browser, address, device);
-  if (steps) await (await load(steps))(page);
-  await rest(page);
-  await page.screenshot({ path });
+  try {
+    if (steps) await (await load(steps))(page);
+    await rest(page);
+    await page.screenshot({ path });
+  } finally {
+    await page.close();
+  }
 }
 
 async function takeAll(browser, address, folder, only) {

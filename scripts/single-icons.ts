@@ -15,13 +15,20 @@ export function singleIcons(): Plugin {
       id.startsWith(`\0${marker}`)
         ? `export default ${JSON.stringify(paths[id.slice(marker.length + 1)])};`
         : undefined,
-    transform(code) {
-      if (!code.includes("from '@mdi/js'")) return;
-      const names = [...new Set(code.match(/\bmdi[A-Z]\w*/g))].filter((name) => name in paths);
-      const imports = names.map((name) => `import ${name} from '${marker}${name}';`).join('');
-      return code
-        .replace(/import \{[^}]*\} from '@mdi\/js';/, () => imports)
-        .replace(/import \* as (\w+) from '@mdi\/js';/, (_, all) => `${imports}const ${all} = { ${names.join()} };`);
+    // The component compiler reads the files itself, so that only its output can be changed.
+    transform: {
+      order: 'post',
+      filter: { code: /from ['"]@mdi\/js['"]/ },
+      handler(code) {
+        const names = [...new Set(code.match(/\bmdi[A-Z]\w*/g))].filter((name) => name in paths);
+        const imports = names.map((name) => `import ${name} from '${marker}${name}';`).join('');
+        return code
+          .replace(/import \{[^}]*\} from ['"]@mdi\/js['"];/, () => imports)
+          .replace(
+            /import \* as (\w+) from ['"]@mdi\/js['"];/,
+            (_, all) => `${imports}const ${all} = { ${names.join()} };`,
+          );
+      },
     },
   };
 }

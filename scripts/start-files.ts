@@ -11,6 +11,16 @@ export const startGroup: Rolldown.CodeSplittingGroup = {
   includeDependenciesRecursively: false,
 };
 
+/**
+ * Puts the packages that most parts of the component bundle need into one file. As files of their own they would take
+ * more room compressed, and twenty more requests.
+ */
+export const componentGroup: Rolldown.CodeSplittingGroup = {
+  name: 'component-packages',
+  test: /node_modules.(@angular.(core|common|platform-browser|cdk)|rxjs|tslib)/,
+  minShareCount: 22,
+};
+
 /** The sheet that `src/styles/plan.ts` gives to a browser, by a word in the browser's name. */
 const setSheets = { iP: 'ios-blue', Android: 'android-blue', '': 'orange' };
 

@@ -12,15 +12,16 @@ import {
   type TransactionRow,
 } from '../src/contract/index.ts';
 import { createSuite } from './index.ts';
+import { findWaiting, signRecord } from './company/approvals.ts';
 import { saveTransaction } from './company/index.ts';
 
 function signIn(userCode: string, suite = createSuite()) {
   const user = suite.company.users.find(({ code }) => code === userCode)!;
   const { id } = suite.startSession(user, 'SFA');
   const ask = async (servlet: string, parameters: Record<string, string | number>, rows: TransactionRow[] = []) => {
-    const told = Object.entries(parameters).map(([name, value]) => [name, String(value)]);
+    const texts = Object.entries(parameters).map(([name, value]) => [name, String(value)]);
     const body = new TextEncoder().encode(
-      new URLSearchParams([...told, ...rows.flatMap((row) => writeFieldParameters(row))]).toString(),
+      new URLSearchParams([...texts, ...rows.flatMap((row) => writeFieldParameters(row))]).toString(),
     );
     const contentType = 'application/x-www-form-urlencoded';
     return String(
@@ -117,6 +118,17 @@ test('users see and do what their rights allow', async () => {
   expect(new Set((await tess.feed('leave_request')).map(({ values }) => values.emp_name))).toEqual(
     new Set(['Tess Okafor']),
   );
+});
+
+test('a decision that is sent again succeeds, and another one of the same user does not', () => {
+  const { suite, user: maya } = signIn('MAYA');
+  const omar = signIn('OMAR', suite).user;
+  const refId = findWaiting(suite.company, maya).find(
+    ({ label, roles }) => label === 'Purchase Requests' && roles[1],
+  )!.refId;
+  const sign = (user: typeof maya, kind: 'S' | 'R') =>
+    signRecord(suite.company, user, { objName: 'purchase_request', refId, kind, remarks: '' });
+  expect([sign(maya, 'S'), sign(omar, 'R'), sign(maya, 'S'), sign(maya, 'R')]).toEqual([true, true, true, false]);
 });
 
 test('a wizard holds the rows of a sub-form under their parent', async () => {

@@ -2,52 +2,57 @@ import { createSuite, type Suite } from './index.ts';
 import { createSuiteSocket } from './socket-for-tests.ts';
 
 export interface TestSuite extends Suite {
-  /** Addresses asked for since the start, bodies behind them. */
+  /** All requests of the page since the start. */
   readonly requests: { method: string; url: string; body: string }[];
-  /** Switches the network of the page off and on. */
+  /** False while the page has no network. */
   network: boolean;
-  /** Ends the lines by which pages hear of push messages. They may connect again. */
-  breakLines(): void;
-  /** Gives the page a session of that user, as if he had signed in. */
+  /** Ends the pages' connections for push messages. The pages may connect again. */
+  breakConnections(): void;
+  /** Starts a session of a user, as if he had signed in on the page. */
   signIn(userCode: string, application?: string): void;
   stop(): void;
 }
 
 const isSuites = (url: string) => new URL(url, location.href).pathname.startsWith('/tarvex/');
 
-/** An upload tells how far it is, which `fetch` can't. Here it goes the way of all requests, in two steps. */
+/** Sends uploads through `fetch`, which the suite answers. Reports their progress in two steps. */
 class SuiteUpload extends XMLHttpRequest {
-  private readonly leaving = new AbortController();
-  private asked = { method: '', url: '' };
+  private readonly aborter = new AbortController();
+  private request = { method: '', url: '' };
 
   override open(method: string, url: string | URL): void {
-    this.asked = { method, url: String(url) };
+    this.request = { method, url: String(url) };
     super.open(method, url);
   }
 
   override abort(): void {
-    this.leaving.abort();
+    this.aborter.abort();
   }
 
   override send(body?: XMLHttpRequestBodyInit | null): void {
-    const { method, url } = this.asked;
+    const { method, url } = this.request;
     if (!isSuites(url)) return super.send(body);
-    const tell = (loaded: number) => this.upload.dispatchEvent(new ProgressEvent('progress', { loaded, total: 2 }));
-    tell(1);
-    fetch(url, { method, body, signal: this.leaving.signal }).then(
+    const reportProgress = (loaded: number) =>
+      this.upload.dispatchEvent(new ProgressEvent('progress', { loaded, total: 2 }));
+    reportProgress(1);
+    fetch(url, { method, body, signal: this.aborter.signal }).then(
       async (answer) => {
-        tell(2);
+        reportProgress(2);
         const response = await answer.blob();
-        const told = { status: answer.status, response, getResponseHeader: (name: string) => answer.headers.get(name) };
-        for (const [name, value] of Object.entries(told)) Object.defineProperty(this, name, { value });
+        const members = {
+          status: answer.status,
+          response,
+          getResponseHeader: (name: string) => answer.headers.get(name),
+        };
+        for (const [name, value] of Object.entries(members)) Object.defineProperty(this, name, { value });
         this.dispatchEvent(new ProgressEvent('load'));
       },
-      () => this.dispatchEvent(new ProgressEvent(this.leaving.signal.aborted ? 'abort' : 'error')),
+      () => this.dispatchEvent(new ProgressEvent(this.aborter.signal.aborted ? 'abort' : 'error')),
     );
   }
 }
 
-/** Lets the suite answer the page's own requests to /tarvex/, session cookie included. Give it back with `stop`. */
+/** Lets a new suite answer the page's requests to /tarvex/, with a session cookie. `stop` restores the network. */
 export function startSuite(): TestSuite {
   const { fetch: realFetch, XMLHttpRequest: realUpload, WebSocket: realSocket } = globalThis;
   let cookie = '';
@@ -61,7 +66,7 @@ export function startSuite(): TestSuite {
   const suite: TestSuite = Object.assign(server, {
     requests: [] as TestSuite['requests'],
     network: true,
-    breakLines: () => SuiteSocket.breakAll(),
+    breakConnections: () => SuiteSocket.breakAll(),
     signIn(userCode: string, application = 'SFA') {
       const user = server.company.users.find(({ code }) => code === userCode);
       if (!user) throw new Error(`nobody is called ${userCode}`);
@@ -89,10 +94,10 @@ export function startSuite(): TestSuite {
       sessionId: cookie,
     });
     request.signal.throwIfAborted();
-    const given = new Promise<never>((_, fail) =>
+    const aborted = new Promise<never>((_, fail) =>
       request.signal.addEventListener('abort', () => fail(request.signal.reason)),
     );
-    const answer = await Promise.race([answering, given]);
+    const answer = await Promise.race([answering, aborted]);
     cookie = answer.sessionId ?? cookie;
     return new Response(answer.body as BodyInit, {
       status: answer.status,

@@ -1,6 +1,6 @@
 /**
- * What each of these files exports under the name. A file that lacks it is named in the console and left out, so that
- * the others still answer.
+ * Collects the export `name` of all files. A file without it is reported in the console and left out, so that the
+ * server still starts.
  */
 export const gather = <Name extends string, Part>(files: Record<string, Record<Name, Part>>, name: Name): Part[] =>
   Object.entries(files).flatMap(([file, exported]) => {

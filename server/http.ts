@@ -17,7 +17,7 @@ const sessionOf = ({ headers }: IncomingMessage) => new RegExp(`${cookieName}=([
 
 const sockets = new WebSocketServer({ noServer: true });
 
-/** Connects a page to the push messages of its user. */
+/** Connects a page to the push messages of its user. The last part of the path, the room, is the user's code. */
 export function answerSocket(request: IncomingMessage, socket: Duplex, head: Buffer): void {
   const { pathname } = new URL(request.url ?? '/', 'http://suite');
   const room = decodeURIComponent(pathname.slice(pushPath.length));
@@ -34,25 +34,25 @@ export async function answerOverHttp(request: IncomingMessage, response: ServerR
   try {
     for await (const chunk of request) chunks.push(chunk as Buffer);
   } catch {
-    // The page has left in the middle of its request.
+    // The client has cancelled its request.
     return;
   }
   const origin = request.headers.origin;
-  // A page of the native shell has an origin of its own. This server holds sample data only.
+  // Pages in the native shell have another origin. All origins are allowed, since this server has only sample data.
   if (origin) {
     response.setHeader('Access-Control-Allow-Origin', origin);
     response.setHeader('Access-Control-Allow-Credentials', 'true');
     response.setHeader('Access-Control-Allow-Headers', 'content-type');
   }
   if (request.method === 'OPTIONS') return void response.writeHead(204).end();
-  const whole = await suite.answer({
+  const fullAnswer = await suite.answer({
     method: request.method ?? 'GET',
     url: request.url ?? '/',
     contentType: request.headers['content-type'],
     body: Buffer.concat(chunks),
     sessionId: sessionOf(request),
   });
-  const answer = cutRange(whole, request.headers.range);
+  const answer = cutRange(fullAnswer, request.headers.range);
   const headers: Record<string, string> = {
     'content-type': answer.type,
     'cache-control': 'no-store',

@@ -11,9 +11,9 @@ test.each([
   ['bytes=6-', 416, [], 'bytes */6'],
   ['bytes=0-1,4-5', 200, [...body], undefined],
   [undefined, 200, [...body], undefined],
-])('%s', (range, status, content, told) => {
+])('%s', (range, status, content, contentRange) => {
   const answer = cutRange({ status: 200, type: 'video/mp4', body }, range);
   expect([answer.status, [...(answer.body as Uint8Array)], answer.headers!['content-range']]).toEqual([
-    ...[status, content, told],
+    ...[status, content, contentRange],
   ]);
 });

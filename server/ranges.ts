@@ -1,8 +1,8 @@
 import type { SuiteAnswer } from './suite.ts';
 
 /**
- * The part of a file that a request asks for by its "Range" header, as players of films do: without it they cannot
- * start in the middle. Requests for several parts, and those that cannot be read, get the whole file.
+ * Cuts an answer to the part of the file that the request's "Range" header names. Video players need this to start in
+ * the middle. For several parts, and for a header that cannot be read, the answer is the whole file.
  */
 export function cutRange(answer: SuiteAnswer, range = ''): SuiteAnswer {
   const { status, body } = answer;

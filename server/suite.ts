@@ -1,10 +1,10 @@
 import { errorAnswer, writePush, type PushType } from '../src/contract/index.ts';
 import { createCompany, type Company, type User } from './company/index.ts';
 
-/** One request to the suite, whoever carried it: the development server, a test or a flow. */
+/** A request to the suite. It comes from the development server, or directly from a test. */
 export interface SuiteRequest {
   method: string;
-  /** Address behind the host, query included. */
+  /** Path and query. */
   url: string;
   contentType?: string;
   body?: Uint8Array;
@@ -16,7 +16,7 @@ export interface SuiteAnswer {
   status: number;
   type: string;
   body: string | Uint8Array;
-  /** Set when the client is to keep a new session cookie; the empty text ends it. */
+  /** New value of the client's session cookie; the empty text deletes the cookie. */
   sessionId?: string;
   headers?: Record<string, string>;
 }
@@ -28,13 +28,13 @@ export interface Session {
   site: string;
 }
 
-/** What a conversation gets to see of a request. */
+/** A request as conversations read it. */
 export interface Call {
   suite: Suite;
   method: string;
   /** Path below /tarvex/, for instance "AuthenticateServlet". */
   path: string;
-  /** Query and form body in one. */
+  /** Parameters of the query and of the form body. */
   parameters: URLSearchParams;
   /** Value of a parameter; the empty text when it is missing. */
   get(name: string): string;
@@ -45,55 +45,63 @@ export interface Call {
   sessionId?: string;
 }
 
+/** A request of a signed-in user. */
+export type SessionCall = Call & { session: Session };
+
 export type Reply = string | Partial<SuiteAnswer>;
 
-/**
- * A conversation of the suite: the path below /tarvex/, the value of `ACTION` (or `action`) where the path has
- * several, and the answer. A path that ends in "/" takes everything below it.
- */
+/** A kind of request that the suite answers. */
 export interface Conversation {
+  /** Path below /tarvex/. One that ends in "/" stands for all paths below it. */
   path: string;
+  /** Value of the parameter `ACTION` (or `action`). Without it, it answers the actions that no other one answers. */
   action?: string;
-  /** Answered without a session too. */
-  open?: boolean;
-  answer(call: Call & { session: Session }): Reply | Promise<Reply>;
+  /** Also answers without a session. */
+  isPublic?: boolean;
+  answer(call: SessionCall): Reply | Promise<Reply>;
 }
 
-/** What the next answers do, for trials: set by a request to /tarvex/trial or by a test. */
+/** A fault of the next answers, set by a request to /tarvex/trial or by a test. */
 export interface Trial {
-  /** "no" answers "false" with status 200, and changes nothing. */
+  /**
+   * "session" ends the session, "errors" answers an error document, "no" the text "false" with status 200, "status500"
+   * a server error, "page" a foreign web page. None of these carries out the request. "half" cuts the answer in the
+   * middle, "never" does not answer, and "delay" answers later.
+   */
   kind: 'session' | 'errors' | 'no' | 'status500' | 'page' | 'half' | 'never' | 'delay';
-  /** How many answers it holds for. */
+  /** Number of answers that have the fault. */
   times: number;
-  /** Only for requests whose address or form holds this text. */
+  /** Only requests whose address or body contains this text get the fault. */
   match: string;
+  /** Length of a delay. */
   milliseconds: number;
 }
 
 const sessionOver = (code = 'SESSIONEXP') =>
   errorAnswer({ id: code, message: 'Your session has expired.', description: 'Please sign in again.' });
 
-/** The sign-in page by which a hotel's network answers every request. */
+/** Sign-in page of a hotel's network, which answers all requests in place of the suite. */
 const foreignPage = '<html><head><title>Welcome</title></head><body>Please accept our terms of use.</body></html>';
 
-/** Stands in for the suite's server: one company in memory and the conversations that work on it. */
+/** Stands in for the suite's server, with one company in memory. */
 export class Suite {
   company: Company = createCompany();
   readonly sessions = new Map<string, Session>();
   readonly trials: Trial[] = [];
-  /** Open pages, each with the user who looks at it. */
-  private readonly pages = new Set<{ userCode: string; take: (frame: string) => void }>();
+  /** Open pages that receive push messages. A frame is a message as it travels. */
+  private readonly pages = new Set<{ userCode: string; receive: (frame: string) => void }>();
   private counter = 0;
 
   constructor(private readonly conversations: Conversation[]) {}
 
-  /** Puts the company back to its first day. */
+  /** Creates the company anew, and ends all sessions and trials. */
   reset(): void {
     this.company = createCompany();
     this.sessions.clear();
     this.trials.length = 0;
   }
 
+  /** Sets a fault for the next answer, or for the next `times` answers. */
   try(kind: Trial['kind'], options: Partial<Omit<Trial, 'kind'>> = {}): void {
     this.trials.push({ kind, times: 1, match: '', milliseconds: 1000, ...options });
   }
@@ -105,51 +113,58 @@ export class Suite {
     return session;
   }
 
-  /** Lets a page hear what is pushed to its user. Null when the room is another one's; else it gives what ends it. */
-  openRoom(userCode: string, sessionId = '', take: (frame: string) => void): (() => void) | null {
+  /**
+   * Connects a page to the push messages of its user. Returns the function that ends the connection, or null if the
+   * session belongs to another user.
+   */
+  openRoom(userCode: string, sessionId = '', receive: (frame: string) => void): (() => void) | null {
     if (this.sessions.get(sessionId)?.user.code !== userCode) return null;
-    const page = { userCode, take };
+    const page = { userCode, receive };
     this.pages.add(page);
     return () => this.pages.delete(page);
   }
 
   push(userCode: string, type: PushType, data: unknown): void {
-    for (const page of this.pages) if (page.userCode === userCode) page.take(writePush(type, data));
+    for (const page of this.pages) if (page.userCode === userCode) page.receive(writePush(type, data));
   }
 
   async answer(request: SuiteRequest): Promise<SuiteAnswer> {
-    const call = await this.read(request);
-    if (call.path === 'trial') return finish(this.setTrial(call));
-    const trial = this.takeTrial(`${request.url} ${call.body}`);
+    const call = await this.readRequest(request);
+    if (call.path === 'trial') return completeAnswer(this.setTrial(call));
+    const trial = this.useTrial(`${request.url} ${call.body}`);
     if (trial?.kind === 'never') return new Promise(() => {});
     if (trial?.kind === 'delay') await new Promise((resolve) => setTimeout(resolve, trial.milliseconds));
-    if (trial?.kind === 'status500') return finish({ status: 500, type: 'text/html', body: '<h1>Server error</h1>' });
-    if (trial?.kind === 'no') return finish('false');
-    if (trial?.kind === 'page') return finish({ type: 'text/html', body: foreignPage });
+    if (trial?.kind === 'status500')
+      return completeAnswer({ status: 500, type: 'text/html', body: '<h1>Server error</h1>' });
+    if (trial?.kind === 'no') return completeAnswer('false');
+    if (trial?.kind === 'page') return completeAnswer({ type: 'text/html', body: foreignPage });
     if (trial?.kind === 'errors')
-      return finish(errorAnswer({ id: 'TRIAL', message: 'The server refused this.', description: 'Set by a trial.' }));
+      return completeAnswer(
+        errorAnswer({ id: 'TRIAL', message: 'The server refused this.', description: 'Set by a trial.' }),
+      );
     if (trial?.kind === 'session' && call.session) this.sessions.delete(call.session.id);
-    if (trial?.kind === 'session') return finish(sessionOver());
+    if (trial?.kind === 'session') return completeAnswer(sessionOver());
 
-    const conversation = this.find(call);
-    if (!conversation) return finish({ status: 404, type: 'text/plain', body: `Nothing answers ${call.path}` });
-    if (!conversation.open && !call.session) return finish(sessionOver(call.sessionId ? 'SESSIONEXP' : 'SESSIONOUT'));
-    const answer = finish(await conversation.answer(call as Call & { session: Session }));
+    const conversation = this.findConversation(call);
+    if (!conversation) return completeAnswer({ status: 404, type: 'text/plain', body: `Nothing answers ${call.path}` });
+    if (!conversation.isPublic && !call.session)
+      return completeAnswer(sessionOver(call.sessionId ? 'SESSIONEXP' : 'SESSIONOUT'));
+    const answer = completeAnswer(await conversation.answer(call as SessionCall));
     return trial?.kind === 'half' ? { ...answer, body: answer.body.slice(0, answer.body.length / 2) } : answer;
   }
 
-  private find(call: Call): Conversation | undefined {
+  private findConversation(call: Call): Conversation | undefined {
     const action = call.get('ACTION') || call.get('action');
     const fits = this.conversations
       .filter(({ path }) =>
         path.endsWith('/') ? call.path.startsWith(path) : path.toLowerCase() === call.path.toLowerCase(),
       )
-      // A page of its own answers before its folder.
+      // The longest path comes first: a page answers before the folder that contains it.
       .sort((one, other) => other.path.length - one.path.length);
     return fits.find((conversation) => conversation.action === action) ?? fits.find(({ action: any }) => !any);
   }
 
-  private async read(request: SuiteRequest): Promise<Call> {
+  private async readRequest(request: SuiteRequest): Promise<Call> {
     const url = new URL(request.url, 'http://suite');
     const parameters = new URLSearchParams(url.search);
     const type = request.contentType ?? '';
@@ -189,15 +204,17 @@ export class Suite {
     return `Next: ${call.get('kind')}\n`;
   }
 
-  private takeTrial(asked: string): Trial | undefined {
-    const index = this.trials.findIndex(({ match }) => asked.includes(match));
+  /** Returns the trial for a request, and counts it as used once. */
+  private useTrial(address: string): Trial | undefined {
+    const index = this.trials.findIndex(({ match }) => address.includes(match));
     const trial = this.trials[index];
     if (trial && --trial.times <= 0) this.trials.splice(index, 1);
     return trial;
   }
 }
 
-function finish(reply: Reply): SuiteAnswer {
+/** Adds the status and the type that a reply leaves out. */
+function completeAnswer(reply: Reply): SuiteAnswer {
   const answer = typeof reply === 'string' ? { body: reply } : reply;
   const body = answer.body ?? '';
   const type = typeof body === 'string' && /^\s*</.test(body) ? 'text/xml' : 'text/plain';

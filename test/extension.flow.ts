@@ -10,15 +10,24 @@ afterAll(() => browser.close());
 
 /** A page of somebody else, with a look and habits of its own. */
 const otherPage = `<!doctype html><title>Orders</title>
-<style>:root { --ink: brown } * { letter-spacing: 1px } button, h2, p, dialog { color: var(--ink); border: 2px dotted; padding: 9px }</style>
+<style nonce="own">:root { --ink: brown } * { letter-spacing: 1px } button, h2, p, dialog { color: var(--ink); border: 2px dotted; padding: 9px }</style>
 <h2 class="title" data-own>Orders</h2><p class="icon" data-own>Today</p><button class="doneButton" data-own>Print</button><select data-own><option>All</select>
 <dialog open class="floating" data-own>Hello</dialog><div id="documents"></div>
 <script>starts = 0; onVeltoRIALoaded = () => starts++</script>`;
 
+/** The security policy of a page that takes no style elements of others. */
+const onlyOwnStyles = { 'Content-Security-Policy': "style-src 'nonce-own'" };
+
+/** Rules of a page for bare elements, which must not reach the module's widgets. */
+const rulesForElements = `:is(div, span, img, svg, button):where(:not(#documents, [data-own])) { color: red; border: 3px solid;
+  padding: 5px; float: left; text-transform: uppercase; font-style: italic; max-width: 9px }`;
+
 test('a page beside the app gets the module once, and keeps its own look while documents are shown and opened', async () => {
   const page = await browser.newPage();
   const address = inject('address');
-  await page.route('**/orders.html', (route) => route.fulfill({ contentType: 'text/html', body: otherPage }));
+  await page.route('**/orders.html', (route) =>
+    route.fulfill({ contentType: 'text/html', headers: onlyOwnStyles, body: otherPage }),
+  );
   await page.goto(`${address}/orders.html`);
   const user = { USER: 'MAYA', PASSWORD: passwordDigest('welcome'), action: 'MVLOGIN', isSHA256Appld: 'true' };
   await page.request.post(`${address}/tarvex/AuthenticateServlet`, { form: { ...user, conApplNm: 'SFA' } });
@@ -42,9 +51,26 @@ test('a page beside the app gets the module once, and keeps its own look while d
     plugin.init(told);
     document.getElementById('documents').append(plugin.getEditUI().element);
   })()`);
+  await page.getByRole('button', { name: 'gate.txt' }).waitFor();
+  const lookOfModule = () =>
+    page.evaluate(() => {
+      const names = ['color', 'border', 'padding', 'width', 'height', 'text-transform', 'font-style', 'float'];
+      return [...document.querySelectorAll('#documents > *, #documents > * *')].map((element) =>
+        names.map((name) => getComputedStyle(element).getPropertyValue(name)),
+      );
+    });
+  const own = await lookOfModule();
+  await page.evaluate((rules) => {
+    const sheet = document.createElement('style');
+    sheet.nonce = 'own';
+    sheet.textContent = rules;
+    document.head.prepend(sheet);
+  }, rulesForElements);
+  expect(await lookOfModule()).toEqual(own);
+  await page.evaluate(() => document.head.querySelector('style')!.remove());
   await page.getByRole('button', { name: 'gate.txt' }).click();
   await page.getByText('Deliver before nine.').waitFor();
-  await page.getByRole('button', { name: 'Back' }).click();
+  await page.getByRole('button', { name: 'Close' }).click();
   // The strip makes the page higher, which its body's own size tells.
   const differences = (await look()).flatMap((style, index) =>
     style.filter((value, at) => value !== before[index]![at]),

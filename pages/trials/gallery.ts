@@ -256,8 +256,8 @@ const scenes: Record<string, () => Node[]> = {
   classes: () => [everyClass()],
 };
 
-const asked = new URLSearchParams(location.search);
-const optionOf = (choice: Choice) => asked.get(choice) ?? choices[choice][0]!;
+const parameters = new URLSearchParams(location.search);
+const optionOf = (choice: Choice) => parameters.get(choice) ?? choices[choice][0]!;
 
 async function showScene(): Promise<void> {
   const device = optionOf('device') as DeviceClass;
@@ -294,5 +294,5 @@ function showControls(): void {
   show();
 }
 
-if (asked.has('scene')) void showScene();
+if (parameters.has('scene')) void showScene();
 else showControls();

@@ -131,5 +131,5 @@ registerContributions();
 VeltoGlobal.getInstance().setSignedIn(true);
 new WallToWallPanel('Home').enter();
 if (location.hash === '#screen') await showScreen();
-const waiting = async () => (await offline.listKept()).length + (await offline.listRefusedFiles()).length;
+const waiting = async () => (await offline.listWaiting()).length + (await offline.listRefusedFiles()).length;
 Object.assign(window, { enterOrder, addFile, sync: offline.sync, waiting });

@@ -5,7 +5,8 @@ import signIn from '../sign-in.mjs';
 export default async function calendar(page, look) {
   await signIn(page);
   await openEntry(page, 'Planning', 'Visit Planner');
-  await page.locator('.moreDataContainer').waitFor();
+  // A low page has no room for the day's list before a day is tapped.
+  await page.locator('.moreDataContainer').waitFor({ state: 'attached' });
   await page.waitForLoadState('networkidle');
   await look('calendar-month');
   await page.getByRole('button', { name: 'Week', exact: true }).click();

@@ -14,8 +14,6 @@ export default async function courses(page, look) {
     .click();
   await page.getByText('Playlist').waitFor();
   await look('course');
-  // A second tap in the same place would count as the half of a double tap.
-  await page.waitForTimeout(400);
   await press('Questions (3)');
   await page.getByRole('radio').first().check();
   await look('course questions');

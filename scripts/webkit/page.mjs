@@ -235,7 +235,7 @@ export class WebKitPage {
     this.close = close;
     const whole = new Locator(this, '');
     for (const name of ['locator', 'getByRole', 'getByText', 'getByLabel', 'getByPlaceholder'])
-      this[name] = (...given) => whole[name](...given);
+      this[name] = (...args) => whole[name](...args);
   }
 
   async goto(address) {

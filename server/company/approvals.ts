@@ -4,27 +4,28 @@ import type { Company, User } from './index.ts';
 import { headOf, recordsOf, type SavedRecord } from './records.ts';
 import { dayFromToday } from './samples.ts';
 
-interface Signed {
+interface Signature {
   userCode: string;
   kind: SignKind;
   remarks: string;
   date: string;
 }
 
-/** Signatures of each company's records, by object and key. */
-const books = new WeakMap<Company, Map<string, Signed[]>>();
+/** Signatures by company, and then by object and key: "leave_request L-1014". */
+const signaturesByCompany = new WeakMap<Company, Map<string, Signature[]>>();
 
-function signaturesOf(company: Company, objName: string, key: string): Signed[] {
-  if (!books.has(company)) books.set(company, new Map());
-  const book = books.get(company)!;
+function signaturesOf(company: Company, objName: string, key: string): Signature[] {
+  if (!signaturesByCompany.has(company)) signaturesByCompany.set(company, new Map());
+  const signatures = signaturesByCompany.get(company)!;
   const name = `${objName} ${key}`;
-  if (!book.has(name)) book.set(name, []);
-  return book.get(name)!;
+  if (!signatures.has(name)) signatures.set(name, []);
+  return signatures.get(name)!;
 }
 
 type Signable = SuiteObject & { approval: Approval };
 const isSignable = (object: SuiteObject): object is Signable => object.approval !== undefined;
 
+/** The roles that sign a record, each with its signature if it has signed. */
 function rolesOf(
   company: Company,
   { name, approval }: Signable,
@@ -38,12 +39,13 @@ function rolesOf(
   });
 }
 
-function tellOf(company: Company, object: Signable, record: SavedRecord): WorkflowEntry & { userCode: string } {
+/** Entry of the list of approvals, with the code of the user who signs next. */
+function entryOf(company: Company, object: Signable, record: SavedRecord): WorkflowEntry & { userCode: string } {
   const { name, title, approval } = object;
   const refId = record[0]!.dbId;
   const roles = rolesOf(company, object, record);
   const next = roles.find(({ status }) => status === 'U');
-  const { needsPassword, ...told } = approval.tell(headOf(record));
+  const { needsPassword, ...description } = approval.entryTexts(headOf(record));
   return {
     refId,
     refSer: approval.series,
@@ -54,22 +56,22 @@ function tellOf(company: Company, object: Signable, record: SavedRecord): Workfl
     signFor: next?.name ?? '',
     userCode: next?.userCode ?? '',
     needsPassword: needsPassword ? 'Y' : '',
-    ...told,
+    ...description,
     roles,
     reasons: approval.reasons,
   };
 }
 
-/** Workflow entries that wait for a user's signature, the oldest first. */
+/** Entries that wait for a user's signature, oldest first. */
 export const findWaiting = (company: Company, user: User): WorkflowEntry[] =>
   company.objects.filter(isSignable).flatMap((object) =>
     recordsOf(company, object.name)
       .filter((record) => object.approval.isWaiting(headOf(record)))
-      .map((record) => tellOf(company, object, record))
+      .map((record) => entryOf(company, object, record))
       .filter(({ userCode }) => userCode === user.code),
   );
 
-export interface Sign {
+export interface Decision {
   objName: string;
   refId: string;
   kind: SignKind;
@@ -77,15 +79,16 @@ export interface Sign {
 }
 
 /** Signs a record for a user. Returns false if the record does not wait for this user's signature. */
-export function signRecord(company: Company, user: User, { objName, refId, kind, remarks }: Sign): boolean {
+export function signRecord(company: Company, user: User, { objName, refId, kind, remarks }: Decision): boolean {
   const object = company.objects.find(({ name }) => name === objName);
   const record = recordsOf(company, objName).find(([head]) => head?.dbId === refId);
   if (!object || !isSignable(object) || !record) return false;
   const signed = signaturesOf(company, objName, refId);
-  // The answer was lost, and the client signs again.
-  if (signed.some((known) => known.userCode === user.code)) return signed.some((known) => known.kind === kind);
+  // A client that did not get the answer signs again. The same decision succeeds, another one is refused.
+  const earlier = signed.find(({ userCode }) => userCode === user.code);
+  if (earlier) return earlier.kind === kind;
   const { approval } = object;
-  if (!approval.isWaiting(headOf(record)) || tellOf(company, object, record).userCode !== user.code) return false;
+  if (!approval.isWaiting(headOf(record)) || entryOf(company, object, record).userCode !== user.code) return false;
   signed.push({ userCode: user.code, kind, remarks, date: dayFromToday(0) });
   if (kind === 'R' || signed.length === approval.rolesOf(headOf(record)).length) approval.settle(headOf(record), kind);
   return true;

@@ -16,26 +16,27 @@ import { saveRows } from './transactions.ts';
 interface Question {
   company: Company;
   user: User;
-  /** Keys of the intent's values, by field. */
+  /** Values of the intent's arguments, by name: the keys of the chosen records. */
   values: Record<string, string>;
-  /** Identity of the request. A request that comes again changes the record that it has made before. */
+  /** Identity of the request. If it comes again, it changes the record that it has created before. */
   identity: string;
 }
 type Answer = Omit<IntentResponse, 'identity'>;
 
 /** Numbers of the visits that the assistant has entered, by the identity of the request. */
-const made = new WeakMap<Company, Map<string, string>>();
-function visitsMade(company: Company): Map<string, string> {
-  if (!made.has(company)) made.set(company, new Map());
-  return made.get(company)!;
+const visitNumbers = new WeakMap<Company, Map<string, string>>();
+function visitNumbersOf(company: Company): Map<string, string> {
+  if (!visitNumbers.has(company)) visitNumbers.set(company, new Map());
+  return visitNumbers.get(company)!;
 }
 
-/** An intent with the words that it is known by, and what it answers. */
+/** Something that the assistant can do, with the pattern of the sentences that ask for it. */
 interface Skill {
   intent: IntentDefinition;
   pattern: RegExp;
   /** The intent saves something, so the user confirms it in a form first. */
   saves?: boolean;
+  /** Answers a complete intent. Without it, the client carries the intent out itself. */
   answer?(question: Question): Answer & { isRefused?: true };
 }
 
@@ -45,7 +46,7 @@ const optionsOf = (company: Company, objName: string, name: string): ValueEntry[
   return Object.entries(options).map(([id, value]) => ({ id, value }));
 };
 
-/** Values of the arguments, by data model. */
+/** Data models that offer the values of the arguments, by name. */
 export const valueModels: Record<string, { head?: ValuesHead; rows(company: Company, user: User): ValueEntry[] }> = {
   assistant_customers: {
     rows: (company) =>
@@ -96,8 +97,8 @@ const openOrders = (company: Company, cust_code?: string): RowValues[] =>
     .map(headOf)
     .filter((head) => head.order_status === 'O' && (!cust_code || head.cust_code === cust_code));
 
-/** Rows, each by the template, or words for none. */
-const rows = (response: RowValues[], template: string, none: string): Answer =>
+/** An answer that shows each row by a template, or the text `none` if there are no rows. */
+const listAnswer = (response: RowValues[], template: string, none: string): Answer =>
   response.length ? { response, template } : { response: none };
 
 const orderTemplate = '<b>{{order_no}}</b> {{cust_name}}<br>{{total}}, to be delivered on {{delivery_date}}';
@@ -106,7 +107,7 @@ export const skills: Skill[] = [
   {
     intent: intent('OPEN_ORDERS', 'My open orders', 'Show my open orders'),
     pattern: /^(?!.*\b(of|for|from|how)\b).*\borders\b/,
-    answer: ({ company }) => rows(openOrders(company), orderTemplate, 'No order is open.'),
+    answer: ({ company }) => listAnswer(openOrders(company), orderTemplate, 'No order is open.'),
   },
   {
     intent: intent(
@@ -119,7 +120,7 @@ export const skills: Skill[] = [
     saves: true,
     answer({ company, user, values, identity }) {
       const { cust_code = '', event_date = '', purpose = '' } = values;
-      const before = visitsMade(company);
+      const before = visitNumbersOf(company);
       const visit_no = before.get(identity) ?? '';
       const row = savedRow(1, 1, { visit_no, cust_code, event_date, purpose, place: '' }, ['visit_no']);
       const { tranId, errors } = saveRows(company, user, findObject(company, 'visit')!, [row]);
@@ -133,7 +134,7 @@ export const skills: Skill[] = [
     intent: intent('CUSTOMER_ORDERS', 'Open orders of a customer', 'Show the open orders of :cust_code', customer),
     pattern: /\borders? (of|for|from)\b/,
     answer: ({ company, values }) =>
-      rows(openOrders(company, values.cust_code), orderTemplate, 'This customer has no open orders.'),
+      listAnswer(openOrders(company, values.cust_code), orderTemplate, 'This customer has no open orders.'),
   },
   {
     intent: intent('ORDER_TOTAL', 'How much is ordered', 'How many orders are open?'),
@@ -150,7 +151,7 @@ export const skills: Skill[] = [
     intent: intent('VISITS_ON', 'Visits of a day', 'Show the visits on :event_date', date),
     pattern: /\b(show|which|what|list).*visits?\b/,
     answer: ({ company, values }) =>
-      rows(
+      listAnswer(
         recordsOf(company, 'visit')
           .map(headOf)
           .filter(({ event_date }) => event_date === values.event_date),
@@ -171,7 +172,7 @@ export const skills: Skill[] = [
     intent: intent('CUSTOMER_CONTACT', 'Reach a customer', 'How do I reach :cust_code?', customer),
     pattern: /\b(reach|call|phone|e-?mail|contact)\b/,
     answer: ({ company, values }) =>
-      rows(
+      listAnswer(
         [findMaster(company, 'customer', values.cust_code) ?? {}],
         '<b>{{cust_name}}</b>, {{city}}<br><a href="tel:{{phone}}">{{phone}}</a><br><a href="mailto:{{email}}">{{email}}</a>',
         '',
@@ -186,7 +187,7 @@ export const skills: Skill[] = [
     ),
     pattern: /\bcustomers? (in|of)\b/,
     answer: ({ company, values }) =>
-      rows(
+      listAnswer(
         recordsOf(company, 'customer')
           .map(headOf)
           .filter(({ region }) => region === values.region),
@@ -221,31 +222,34 @@ const days: [pattern: RegExp, away: number][] = [
   [/\byesterday\b/, -1],
 ];
 
-/** The value of an argument that a sentence names: by its whole name, else by a first word that only one has. */
-function findValue(text: string, wanted: IntentArgument, company: Company, user: User): ValueEntry | undefined {
-  if (wanted.ARG_TYPE === 'date') {
-    const away = days.find(([pattern]) => pattern.test(text))?.[1];
-    const day = away === undefined ? /\b\d\d\/\d\d\/\d{4}\b/.exec(text)?.[0] : dayFromToday(away);
+/**
+ * The value of an argument that a sentence mentions: by its whole name, or else by a word that only one of the names
+ * has.
+ */
+function findValue(text: string, intentArgument: IntentArgument, company: Company, user: User): ValueEntry | undefined {
+  if (intentArgument.ARG_TYPE === 'date') {
+    const dayOffset = days.find(([pattern]) => pattern.test(text))?.[1];
+    const day = dayOffset === undefined ? /\b\d\d\/\d\d\/\d{4}\b/.exec(text)?.[0] : dayFromToday(dayOffset);
     return day ? { id: day, value: day } : undefined;
   }
-  const entries = valueModels[wanted.data_model_name!]!.rows(company, user);
-  const named = entries.filter(({ value }) => text.includes(value.toLowerCase()));
-  if (named.length) return named.sort((one, other) => other.value.length - one.value.length)[0];
+  const entries = valueModels[intentArgument.data_model_name!]!.rows(company, user);
+  const fullMatches = entries.filter(({ value }) => text.includes(value.toLowerCase()));
+  if (fullMatches.length) return fullMatches.sort((one, other) => other.value.length - one.value.length)[0];
   const words = new Set(text.split(/[^\p{L}\d]+/u));
   // "visits" for the object "visit"
   const exact = entries.find(({ id }) => words.has(id) || words.has(`${id}s`));
   if (exact) return exact;
-  const alike = entries.filter(({ value }) =>
+  const similarEntries = entries.filter(({ value }) =>
     value
       .toLowerCase()
       .split(/[^\p{L}\d]+/u)
       .some((word) => word.length > 3 && words.has(word)),
   );
-  return alike.length === 1 ? alike[0] : undefined;
+  return similarEntries.length === 1 ? similarEntries[0] : undefined;
 }
 
-/** Answers a sentence. Asks for missing values, and suggests intents if it does not understand the sentence. */
-export function understand(sentence: string, company: Company, user: User): Answer {
+/** Answers a sentence. The answer asks for missing values, or suggests intents if no pattern fits. */
+export function answerSentence(sentence: string, company: Company, user: User): Answer {
   const text = sentence.toLowerCase();
   const talk = smallTalk.find(([pattern]) => pattern.test(text));
   if (talk) return { response: talk[1] };
@@ -254,15 +258,15 @@ export function understand(sentence: string, company: Company, user: User): Answ
     const { INTENT_ARGS, ...goTo } = skills.find(({ intent: one }) => one.VXQ_INTENT_ID === 'OPEN_HOME_SCREEN')!.intent;
     const list = findValue(text, INTENT_ARGS[0]!, company, user);
     const words = text.split(/[^a-z]+/).filter((word) => word.length > 3);
-    const alike = skills
+    const similarIntents = skills
       .map((one) => one.intent)
       .filter(({ INVOC_STRING }) => words.some((word) => INVOC_STRING.toLowerCase().includes(word.replace(/s$/, ''))));
-    const near = list
-      ? [{ ...goTo, INTENT_ARGS, INVOC_DESCR: `Go to ${list.value}`, VALUES: { OBJ_NAME: list } }, ...alike]
-      : alike;
+    const suggestions = list
+      ? [{ ...goTo, INTENT_ARGS, INVOC_DESCR: `Go to ${list.value}`, VALUES: { OBJ_NAME: list } }, ...similarIntents]
+      : similarIntents;
     return {
       response: list ? `What do you need of ${escapeHtml(list.value)}?` : 'I have not understood that.',
-      didYouMean: near.length ? near : skills.slice(0, 4).map((one) => one.intent),
+      didYouMean: suggestions.length ? suggestions : skills.slice(0, 4).map((one) => one.intent),
     };
   }
   const found = skill.intent.INTENT_ARGS.flatMap((one) => {
@@ -284,19 +288,19 @@ export function understand(sentence: string, company: Company, user: User): Answ
  * Carries out an intent with its values. A refusal returns the intent and its values, so that the user can correct
  * them.
  */
-export function carryOut({ intent: asked, answer }: Skill, question: Question): Answer {
+export function executeIntent({ intent: requested, answer }: Skill, question: Question): Answer {
   const { isRefused, ...answered } = answer!(question);
   if (!isRefused) return answered;
   const { company, user, values } = question;
-  const known = asked.INTENT_ARGS.map((one) => {
+  const chosen = requested.INTENT_ARGS.map((one) => {
     const id = values[one.ARG_NAME] ?? '';
     const entries = one.data_model_name ? valueModels[one.data_model_name]!.rows(company, user) : [];
     return [one.ARG_NAME, entries.find((entry) => entry.id === id) ?? { id, value: id }] as const;
   });
-  return { ...answered, intent: { ...asked, VALUES: Object.fromEntries(known) } };
+  return { ...answered, intent: { ...requested, VALUES: Object.fromEntries(chosen) } };
 }
 
-export const greet = ({ name }: User): Answer => {
+export const greetingFor = ({ name }: User): Answer => {
   const hour = Number(formatDate(new Date(), 'HH'));
   const time = hour < 12 ? 'morning' : hour < 18 ? 'afternoon' : 'evening';
   return { response: `Good ${time}, ${name.split(' ')[0]}. What can I do for you?` };

@@ -1,11 +1,13 @@
 import { addDays, startOfToday } from 'date-fns';
 import type { BackgroundJob, BackgroundJobResult } from '../../src/contract/index.ts';
 
-/** An upload of the company: the seconds that it takes, and the records that it brings. */
+/** A file of records that a user has uploaded. The server saves them in the background. */
 interface Upload extends Omit<BackgroundJob, 'percentage'> {
+  /** Time that it takes; 0 for one that has ended. */
   seconds: number;
   /** Days since the upload was sent. */
-  age?: number;
+  daysAgo?: number;
+  /** Name and result of each record. */
   rows: string[][];
 }
 
@@ -34,7 +36,7 @@ const uploads: Upload[] = [
       seconds: 0,
     },
     rows: [['North', 'SUCCESS']],
-    age: 3,
+    daysAgo: 3,
   },
   {
     ...{
@@ -50,19 +52,19 @@ const uploads: Upload[] = [
   },
 ];
 
-/** Time from which the progress of the uploads counts: that of the first request for them. */
+/** Time of the first request for uploads. Their progress starts then. */
 let startedAt = 0;
 
-/** Uploads of an object that were sent since a day. Without arguments it returns all uploads. */
+/** Uploads for an object that were sent on the day `from` or later. Without arguments it returns all uploads. */
 export function findJobs(from = new Date(0), objName = ''): BackgroundJob[] {
   startedAt ||= Date.now();
-  const passed = (Date.now() - startedAt) / 1000;
+  const elapsedSeconds = (Date.now() - startedAt) / 1000;
   return uploads
     .filter((upload) => !objName || upload.objName === objName)
-    .filter(({ age = 0 }) => addDays(startOfToday(), -age) >= from)
-    .map(({ seconds, rows: _rows, age: _age, ...job }) => ({
+    .filter(({ daysAgo = 0 }) => addDays(startOfToday(), -daysAgo) >= from)
+    .map(({ seconds, rows: _rows, daysAgo: _daysAgo, ...job }) => ({
       ...job,
-      percentage: seconds ? Math.min(100, Math.round((passed / seconds) * 100)) : 100,
+      percentage: seconds ? Math.min(100, Math.round((elapsedSeconds / seconds) * 100)) : 100,
     }));
 }
 
@@ -71,6 +73,7 @@ export function findJobResult(id: string): BackgroundJobResult | Record<string, 
   return upload ? { cols: ['Record', 'Result'], rows: upload.rows, colStyle: ['jobRecord', 'jobResult'] } : {};
 }
 
+/** The uploaded rows as a CSV file, with their results. Undefined for an unknown batch. */
 export const writeBatch = (id: string): string | undefined =>
   uploads
     .find(({ batchId }) => batchId === id)

@@ -17,7 +17,7 @@ const slides = (name: string, sayings: string[]) =>
   );
 const leaflet = (name: string, ...pages: string[][]) => writePdf(name, pages);
 
-/** Brands of the company, each with its presentation. Null stands for the company's film. */
+/** Brands with their presentations. Null stands for the company's film, which the caller of `brandFiles` passes. */
 const presented: [name: string, fileName: string, content: ((name: string) => Content) | null][] = [
   ['Ellery Flour', 'ellery-flour.mp4', null],
   [
@@ -42,7 +42,7 @@ export const brands: Brand[] = presented.map(([brand_name, file_name], index) =>
   file_name,
 }));
 
-/** The presentations, as documents of the company. */
+/** Presentations of the brands, as files. */
 export const brandFiles = (film: () => Content) =>
   brands.map(({ brand_doc_id: id, brand_name, file_name: name }, index) => ({
     id,

@@ -1,21 +1,18 @@
 import { paintPicture, writePdf, type PdfCells } from './files/write.ts';
+import type { LibraryFile } from './library-files.ts';
 import { dayFromToday } from './samples.ts';
 
-/** Invoices of suppliers and orders of customers, as they come by e-mail: each company has a layout of its own. */
+// Invoices of suppliers and orders of customers, as they come by e-mail. Each company has a layout of its own. The
+// extraction reads values from them (`extraction.ts`); it recognises a sender by the beginning of the file's name.
 
-interface Paper {
-  name: string;
-  docType: string;
-  title: string;
-  descr: string;
-  pages: number;
-  /** Records that it belongs to. */
-  places?: string[];
+/** A document of one page, as its title and lines. */
+interface Paper extends Omit<LibraryFile, 'id' | 'content'> {
   content: () => [title: string, lines: (string | PdfCells)[]];
 }
 
-const columns = [56, 120, 300, 380, 460];
-const row = (...texts: string[]): PdfCells => texts.map((text, index) => [columns[index]!, text]);
+/** Distances of a table's columns from the left edge, in points. */
+const columnLefts = [56, 120, 300, 380, 460];
+const row = (...texts: string[]): PdfCells => texts.map((text, index) => [columnLefts[index]!, text]);
 
 type Line = [code: string, text: string, count: number, price: number];
 const sum = (lines: Line[]) => lines.reduce((total, [, , count, price]) => total + count * price, 0).toFixed(2);
@@ -47,7 +44,7 @@ const millInvoice =
     ],
   ];
 
-const paperInvoice =
+const harbourInvoice =
   (number: number, daysAgo: number, lines: Line[]): Paper['content'] =>
   () => [
     'Harbour Paper & Packaging',
@@ -114,6 +111,7 @@ const order =
     ],
   ];
 
+// A word with "#" in a description is a tag: users filter the content library by it.
 const invoice = { docType: 'Supplier invoice', descr: '#invoices', pages: 1 };
 const purchase = { docType: 'Customer order', descr: '#orders', pages: 1 };
 
@@ -138,7 +136,7 @@ const papers: Paper[] = [
     ...invoice,
     name: 'Harbour 88.pdf',
     title: 'Harbour Paper, boxes',
-    content: paperInvoice(88, 12, [
+    content: harbourInvoice(88, 12, [
       ['BX-30', 'Folding box 30 cm', 200, 0.31],
       ['TP-05', 'Paper tape', 24, 2.1],
     ]),
@@ -147,7 +145,7 @@ const papers: Paper[] = [
     ...invoice,
     name: 'Harbour 93.pdf',
     title: 'Harbour Paper, bags',
-    content: paperInvoice(93, 3, [['BG-10', 'Paper bag 10 kg', 500, 0.18]]),
+    content: harbourInvoice(93, 3, [['BG-10', 'Paper bag 10 kg', 500, 0.18]]),
   },
   {
     ...invoice,
@@ -188,7 +186,7 @@ const papers: Paper[] = [
     ...purchase,
     name: 'Dockside PO-19.pdf',
     title: 'Dockside Kitchen orders',
-    // The second item is not sold any more.
+    // The extraction does not know the label of the number, and the second item is not sold any more.
     content: order('C1004', 'Your copy of:', 'PO-19', [
       ['I2007', 'Olive oil 5 l', 4],
       ['I1999', 'Olive oil 1 l', 12],
@@ -197,7 +195,7 @@ const papers: Paper[] = [
   },
 ];
 
-/** What came with the first order. */
+/** Enclosures of the order DO-1001. */
 const enclosures = [
   {
     ...purchase,

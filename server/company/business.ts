@@ -12,12 +12,12 @@ import { stockMove, stockMoves } from './stock.ts';
 const files = import.meta.glob<{ createArea: () => Area }>('./areas/*.ts', { eager: true });
 export const createAreas = (): Area[] => gather(files, 'createArea').map((createArea) => createArea());
 
-/** The company's business on its first day. */
+/** The company's objects and records as they are after a start. */
 export function createBusiness(people: People): Records {
   const areas = createAreas();
   const added = areas.flatMap(({ objects = [] }) => objects);
   const business: Records = {
-    // Copies: rights that change in one company stay as they are in the next.
+    // Copies, so that a test that changes an object does not change it for the next company.
     objects: [
       salesOrder,
       customer,
@@ -34,8 +34,8 @@ export function createBusiness(people: People): Records {
   };
   const company: Company = { ...people, ...business };
   const [user] = people.users;
-  /** Values of each row of each form, as a user would have entered them. */
-  const keep = (object: SuiteObject, entered: RowValues[][][]) => {
+  /** Saves the first records of an object. `entered` has the values by record, form and row. */
+  const saveFirstRecords = (object: SuiteObject, entered: RowValues[][][]) => {
     const saved = entered.map((forms) => {
       const rows = forms.flatMap((form, index) => form.map((values, at) => newRow(index + 1, at + 1, values, [])));
       object.recompute?.({ company, user: user!, rows });
@@ -43,14 +43,14 @@ export function createBusiness(people: People): Records {
     });
     business.records.set(object.name, saved);
   };
-  const single = (rows: RowValues[]) => rows.map((values) => [[values]]);
+  const oneRowEach = (rows: RowValues[]) => rows.map((values) => [[values]]);
   const goods = items();
-  keep(customer, single(customers()));
-  keep(item, single(goods));
-  keep(salesOrder, orders());
-  keep(visit, visits());
-  keep(leaveRequest, leaves());
-  keep(stockMove, stockMoves(goods));
-  for (const [object, records = []] of added) keep(object, records);
+  saveFirstRecords(customer, oneRowEach(customers()));
+  saveFirstRecords(item, oneRowEach(goods));
+  saveFirstRecords(salesOrder, orders());
+  saveFirstRecords(visit, visits());
+  saveFirstRecords(leaveRequest, leaves());
+  saveFirstRecords(stockMove, stockMoves(goods));
+  for (const [object, records = []] of added) saveFirstRecords(object, records);
   return business;
 }

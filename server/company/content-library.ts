@@ -15,8 +15,8 @@ import { libraryFiles } from './library-files.ts';
 
 type LibraryObject = Omit<AssocObject, 'title' | 'ref_ser_count'>;
 
-/** Objects whose transactions may have documents of the library. */
-const objects: LibraryObject[] = [
+/** Objects whose records users can link with documents of the library. */
+const linkableObjects: LibraryObject[] = [
   {
     obj_name: 'W_SALES_ORDER',
     ref_ser: 'S-ORD',
@@ -31,16 +31,17 @@ const objects: LibraryObject[] = [
     table_name: 'strg_meet',
   },
 ];
-/** Columns that describe a transaction, by series. The first one is its name. */
-const shown: Record<string, string[]> = {
+/** Columns that describe a transaction in lists, by the object's series. The first one is the heading. */
+const describingColumns: Record<string, string[]> = {
   'S-ORD': ['cust_name', 'order_no', 'order_date', 'total'],
   VISIT: ['cust_name', 'visit_no', 'event_date'],
 };
-const findBySeries = (refSer: string) => objects.find(({ ref_ser }) => ref_ser === refSer);
+const findBySeries = (refSer: string) => linkableObjects.find(({ ref_ser }) => ref_ser === refSer);
 
 interface LibraryStore {
-  /** Documents that each user has pinned. */
+  /** Ids of the documents that a user has pinned, by user code. */
   pinned: Map<string, Set<string>>;
+  /** Ids of the documents that were taken out of the library. */
   deactivated: Set<string>;
 }
 const stores = new WeakMap<Company, LibraryStore>();
@@ -50,17 +51,23 @@ function storeOf(company: Company): LibraryStore {
   return store;
 }
 
-const home = `${contentLibrary.objName}/${contentLibrary.refId}`;
+/** Place of the library's own documents: see `StoredDocument.places`. */
+const libraryPlace = `${contentLibrary.objName}/${contentLibrary.refId}`;
 
 /** Documents of the library, newest first. */
 const documentsIn = (company: Company): StoredDocument[] =>
   documentsOf(company)
-    .documents.filter(({ entry, places }) => places.includes(home) && !storeOf(company).deactivated.has(entry.id))
+    .documents.filter(
+      ({ entry, places }) => places.includes(libraryPlace) && !storeOf(company).deactivated.has(entry.id),
+    )
     .reverse();
 
 const placeOf = ({ obj_name }: LibraryObject, refId: string) => `${objNameOf({ obj_name })}/${refId}`;
 
-/** Ids of the transactions of an object that a document belongs to. New ones had another id when it was added. */
+/**
+ * Keys of the object's records that a document belongs to. A document that was added to a new record is still filed
+ * under the id that the record had then, so that id is translated into the key.
+ */
 function refIdsOf(company: Company, { places }: StoredDocument, object: LibraryObject): string[] {
   const objName = objNameOf(object);
   const ids = places
@@ -77,7 +84,7 @@ function refIdsOf(company: Company, { places }: StoredDocument, object: LibraryO
 const titleOf = (company: Company, object: LibraryObject) =>
   findObject(company, objNameOf(object))?.title ?? object.obj_name;
 
-/** Pages of a file that a user has uploaded. */
+/** Number of pages of a PDF; 0 for other files. The sample files have their number in `libraryFiles`. */
 async function countPdfPages(document: StoredDocument): Promise<number> {
   if (document.entry.fileType.toLowerCase() !== 'pdf') return 0;
   const text = new TextDecoder('latin1').decode(await document.content());
@@ -98,7 +105,7 @@ export const listContents = (company: Company, user: User): Promise<ContentRecor
         docPages: file?.pages ?? (await countPdfPages(document)),
         pinned: storeOf(company).pinned.get(user.code)?.has(id) ? 'Y' : 'N',
         extractedData: file?.extracted ? JSON.stringify(file.extracted) : '',
-        REFERENCES: objects
+        REFERENCES: linkableObjects
           .filter((object) => refIdsOf(company, document, object).length)
           .map((object) => ({ refSer: object.ref_ser, refSerDescr: titleOf(company, object).replaceAll(' ', '_') })),
         createdAt,
@@ -109,7 +116,7 @@ export const listContents = (company: Company, user: User): Promise<ContentRecor
     }),
   );
 
-/** What the library offers where documents are added to a record. */
+/** Documents that users can add to a record from the library. */
 export const listLibrary = (company: Company): Promise<LibraryEntry[]> =>
   Promise.all(
     documentsIn(company)
@@ -138,7 +145,7 @@ export function pin(company: Company, user: User, docId: string, isPinned: boole
 export const deactivate = (company: Company, docId: string): void => void storeOf(company).deactivated.add(docId);
 
 export const listObjects = (company: Company, user: User, document: StoredDocument): AssocObject[] =>
-  objects
+  linkableObjects
     .filter((object) => rightsOf(findObject(company, objNameOf(object))!, user))
     .map((object) => ({
       ...object,
@@ -146,18 +153,18 @@ export const listObjects = (company: Company, user: User, document: StoredDocume
       ref_ser_count: refIdsOf(company, document, object).length,
     }));
 
-function describe(company: Company, object: LibraryObject, refId: string): AssocTransaction | undefined {
+function transactionCard(company: Company, object: LibraryObject, refId: string): AssocTransaction | undefined {
   const record = findRecord(company, objNameOf(object), refId);
   if (!record) return undefined;
   const head = headOf(record);
-  const [name, ...rest] = shown[object.ref_ser]!.map((column) => escapeHtml(head[column] ?? ''));
+  const [name, ...rest] = describingColumns[object.ref_ser]!.map((column) => escapeHtml(head[column] ?? ''));
   const template = `<b>${name}</b><br>${rest.join(' · ')}`;
   return { template, '@ref_id': refId };
 }
 
 export function findTransaction(company: Company, refSer: string, refId: string): AssocTransaction | undefined {
   const object = findBySeries(refSer);
-  return object && describe(company, object, refId);
+  return object && transactionCard(company, object, refId);
 }
 
 /** Transactions that the document belongs to, each with its pages. */
@@ -165,12 +172,12 @@ export function listTransactions(company: Company, document: StoredDocument, ref
   const object = findBySeries(refSer);
   if (!object) return [];
   return refIdsOf(company, document, object).flatMap((refId) => {
-    const transaction = describe(company, object, refId);
+    const transaction = transactionCard(company, object, refId);
     return transaction ? [{ ...transaction, '@page_info': document.pagesAt?.[placeOf(object, refId)] }] : [];
   });
 }
 
-/** The newest transactions that suit a text. */
+/** The 20 newest records that contain the text. */
 export function searchTransactions(company: Company, refSer: string, text: string): AssocTransaction[] {
   const object = findBySeries(refSer);
   if (!object) return [];
@@ -178,10 +185,10 @@ export function searchTransactions(company: Company, refSer: string, text: strin
     .filter((record) => matches(headOf(record), text))
     .slice(-20)
     .reverse()
-    .flatMap(([head]) => describe(company, object, head!.dbId) ?? []);
+    .flatMap(([head]) => transactionCard(company, object, head!.dbId) ?? []);
 }
 
-/** Changes the transactions that a document belongs to. Returns the error, or the empty text after a success. */
+/** Changes the records that a document belongs to. Returns the error, or the empty text after a success. */
 export function associate(company: Company, change: AssociationChange): string {
   const { doc_id, ref_ser, insert_data_arr, update_data_arr, delete_data_arr } = change;
   const [document, object] = [findInLibrary(company, doc_id), findBySeries(ref_ser)];

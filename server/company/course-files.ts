@@ -1,8 +1,9 @@
 import greeting from './files/store-visit-1.mp4?inline';
 import offer from './files/store-visit-2.mp4?inline';
 
-const filmOf = (address: string) => (): Uint8Array<ArrayBuffer> =>
-  Uint8Array.from(atob(address.slice(address.indexOf(',') + 1)), (byte) => byte.charCodeAt(0));
+/** Returns the content of a film from its data URL. */
+const filmOf = (dataUrl: string) => (): Uint8Array<ArrayBuffer> =>
+  Uint8Array.from(atob(dataUrl.slice(dataUrl.indexOf(',') + 1)), (byte) => byte.charCodeAt(0));
 
 /** Files of the sample courses. */
 export const courseFiles = [

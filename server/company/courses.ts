@@ -20,8 +20,8 @@ import type { Company, User } from './index.ts';
 
 interface SampleCourse extends Pick<Course, 'courseId' | 'title' | 'descr' | 'isTrending'> {
   icon: string;
-  /** It belongs to the user's own courses. */
-  isOwn: boolean;
+  /** The user may begin it; otherwise it is only offered. */
+  isOpen: boolean;
   /** Counts of the ratings with five stars, four, and so on, without the user's. */
   overallRatings: number[];
 }
@@ -33,7 +33,7 @@ const course = (
   icon: string,
   overallRatings: number[],
   rest: Partial<SampleCourse> = {},
-): SampleCourse => ({ courseId, title, descr, icon, overallRatings, isOwn: true, isTrending: false, ...rest });
+): SampleCourse => ({ courseId, title, descr, icon, overallRatings, isOpen: true, isTrending: false, ...rest });
 
 const trending = { isTrending: true };
 export const courses: SampleCourse[] = [
@@ -53,7 +53,7 @@ export const courses: SampleCourse[] = [
   course('CO107', 'Shelves that sell', 'At the height of the eyes', mdiStorefrontOutline, [9, 4, 2, 0, 0]),
   course('CO108', 'Year-end talks', 'For key accounts', mdiHandshakeOutline, [11, 2, 0, 0, 0], {
     ...trending,
-    isOwn: false,
+    isOpen: false,
   }),
 ];
 
@@ -61,6 +61,7 @@ const video = (docId: string, docName: string, title: string, mayDownload = true
   ...{ docId, docName, title, mayDownload },
   fileType: 'mp4',
   imagePath: '',
+  // In milliseconds.
   time: { total: 24_000, position: 0 },
 });
 const videos = [
@@ -69,12 +70,12 @@ const videos = [
 ];
 
 interface SampleQuestion extends CourseQuestion {
-  right: string;
+  rightAnswerId: string;
 }
-const question = (questionId: string, words: string, right: number, ...texts: string[]): SampleQuestion => ({
+const question = (questionId: string, words: string, rightAnswer: number, ...texts: string[]): SampleQuestion => ({
   questionId,
   question: words,
-  right: String(right),
+  rightAnswerId: String(rightAnswer),
   answMetadata: texts.map((text, index) => ({ answerId: String(index + 1), text })),
 });
 const questions = [
@@ -84,30 +85,33 @@ const questions = [
 ];
 
 /** A user's progress in one course. */
-interface State {
+interface CourseState {
+  /** Milliseconds at which each video was left, by document id. */
   positions: Map<string, number>;
-  /** Furthest position that the user has seen of each video. */
-  seen: Map<string, number>;
+  /** Furthest position that the user has reached in each video. */
+  furthestPositions: Map<string, number>;
   lastDocId: string;
-  own: number;
+  /** Stars that the user has given; 0 for none. */
+  ownStars: number;
   score?: CourseScore;
 }
-const stores = new WeakMap<Company, Map<string, State>>();
+/** States by company, and then by user code, "/" and course id. */
+const statesByCompany = new WeakMap<Company, Map<string, CourseState>>();
 
-/** Positions at which the videos of two courses stand from the start: one course is half seen, the other completely. */
-const begun: Record<string, number> = { CO102: 9000, CO106: 24_000 };
+/** Courses that all users have begun, with the position in each video: 38 percent of CO102, and all of CO106. */
+const startPositions: Record<string, number> = { CO102: 9000, CO106: 24_000 };
 
-export function stateOf(company: Company, user: User, courseId: string): State {
-  const store = stores.get(company) ?? new Map<string, State>();
-  stores.set(company, store);
+export function stateOf(company: Company, user: User, courseId: string): CourseState {
+  const store = statesByCompany.get(company) ?? new Map<string, CourseState>();
+  statesByCompany.set(company, store);
   const key = `${user.code}/${courseId}`;
-  const position = begun[courseId];
+  const position = startPositions[courseId];
   const ids = position ? videos.map(({ docId }) => docId) : [];
   const state = store.get(key) ?? {
     positions: new Map(ids.map((id) => [id, position!])),
-    seen: new Map(ids.map((id) => [id, position!])),
+    furthestPositions: new Map(ids.map((id) => [id, position!])),
     lastDocId: ids[0] ?? '',
-    own: 0,
+    ownStars: 0,
   };
   store.set(key, state);
   return state;
@@ -119,25 +123,26 @@ const remarks: CourseRemark[] = [
   { userName: 'Ida Brandt', rate: 5, text: 'Good to watch in the car before a visit.' },
 ];
 
-export function ratingOf({ own }: State, { overallRatings }: SampleCourse): CourseRating {
-  const counts = overallRatings.map((count, index) => count + (own === 5 - index ? 1 : 0));
+export function ratingOf({ ownStars }: CourseState, { overallRatings }: SampleCourse): CourseRating {
+  const counts = overallRatings.map((count, index) => count + (ownStars === 5 - index ? 1 : 0));
   const all = counts.reduce((sum, count) => sum + count, 0);
   const stars = counts.reduce((sum, count, index) => sum + count * (5 - index), 0);
-  return { remarks, rate: all ? Math.round((stars / all) * 10) / 10 : 0, own, overallRatings: counts };
+  return { remarks, rate: all ? Math.round((stars / all) * 10) / 10 : 0, own: ownStars, overallRatings: counts };
 }
 
-function progressOf({ seen }: State): number {
+function progressOf({ furthestPositions }: CourseState): number {
   const total = videos.reduce((sum, { time }) => sum + time.total, 0);
-  return Math.round((100 * [...seen.values()].reduce((sum, time) => sum + time, 0)) / total);
+  return Math.round((100 * [...furthestPositions.values()].reduce((sum, time) => sum + time, 0)) / total);
 }
 
 export const listCourses = (company: Company, user: User): Course[] =>
   courses.map((sample) => {
-    const { courseId, title, descr, isTrending, isOwn } = sample;
+    const { courseId, title, descr, isTrending, isOpen } = sample;
     const state = stateOf(company, user, courseId);
     return {
       ...{ courseId, title, descr, isTrending },
-      section: state.lastDocId ? 'C' : isOwn ? 'O' : '',
+      // "C" begun, "O" open, empty for a course that is only offered.
+      section: state.lastDocId ? 'C' : isOpen ? 'O' : '',
       imagePath: `/tarvex/images/courses/${courseId}.svg`,
       fullVideoAccesPos: progressOf(state),
       rate: ratingOf(state, sample).rate,
@@ -164,19 +169,19 @@ export function openCourse(company: Company, user: User, sample: SampleCourse): 
   };
 }
 
-/** False when the course has no such video. */
+/** Saves the position in a video. Returns false if there is no such video. */
 export function saveProgress(company: Company, user: User, { courseId, docId, position }: CourseProgress): boolean {
   const total = videos.find((one) => one.docId === docId)?.time.total;
   if (!total) return false;
   const state = stateOf(company, user, courseId);
   const time = Math.min(Math.max(0, position), total);
   state.positions.set(docId, time);
-  state.seen.set(docId, Math.max(time, state.seen.get(docId) ?? 0));
+  state.furthestPositions.set(docId, Math.max(time, state.furthestPositions.get(docId) ?? 0));
   state.lastDocId = docId;
   return true;
 }
 
 export const scoreOf = (answers: Record<string, string>): CourseScore => ({
-  right: questions.filter(({ questionId, right }) => answers[questionId] === right).length,
+  right: questions.filter(({ questionId, rightAnswerId }) => answers[questionId] === rightAnswerId).length,
   of: questions.length,
 });

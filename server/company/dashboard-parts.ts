@@ -8,13 +8,15 @@ import type {
 } from '../../src/contract/index.ts';
 import { findObject, type Records } from './records.ts';
 
+// Short forms for sample dashboards. `contract/component-dashboards.ts` explains the properties that they fill in.
+
 /** The export of a file in `dashboards/`: sample dashboards, and the sources of their data. */
 export interface DashboardArea {
-  /** Each gets an entry in the menu. */
+  /** Dashboards. Each gets an entry in the menu. */
   dashboards?: ComponentDashboard[];
-  /** Rows by the name of their source, all of them: the filters of a request choose among them. */
+  /** Sources by name. They return all rows; the server then applies the filters of the request. */
   sources?: Record<string, (company: Records) => DashboardRow[]>;
-  /** Sources that answer figures of another one's rows, which the filters have chosen. */
+  /** Sources that return figures: they are computed from the filtered rows of another source. */
   summaries?: Record<string, [source: string, sum: (rows: DashboardRow[]) => DashboardRow[]]>;
 }
 
@@ -22,22 +24,26 @@ export interface DashboardArea {
 export const wordOf = (company: Records, objName: string, column: string, code = ''): string =>
   findObject(company, objName)?.forms[0]?.columns.find(({ name }) => name === column)?.options?.[code] ?? code;
 
-export const upper = (values: RowValues): DashboardRow =>
+/** A record's values as a row for dashboards, whose columns have names in capital letters. */
+export const withUpperCaseNames = (values: RowValues): DashboardRow =>
   Object.fromEntries(Object.entries(values).map(([name, value]) => [name.toUpperCase(), value]));
 
-/** "01/2027" */
+/** Month of a date: "31/01/2027" gives "01/2027". */
 export const monthOf = (date = '') => date.slice(3);
 
+/** A figure as the tile `kpi-component` shows it. */
 export const figure = (keyName: string, keyValue: number, color: string, image?: string): DashboardRow => ({
   detail: { keyName, keyValue, color, image },
 });
 
+/** A column of a table with texts. */
 export const text = (name: string, display: string, rest: Partial<TableColumn> = {}): TableColumn => ({
   name,
   display,
   inputType: 'text',
   ...rest,
 });
+/** A column of a table with numbers. */
 export const number = (name: string, display: string): TableColumn => ({
   name,
   display,
@@ -45,7 +51,8 @@ export const number = (name: string, display: string): TableColumn => ({
   width: '7em',
 });
 
-export const choice = (
+/** A filter with a list of values. */
+export const choiceFilter = (
   col_name: string,
   col_descr: string,
   values: string[],
@@ -58,14 +65,16 @@ export const choice = (
   ...rest,
 });
 export const regions = ['North', 'East', 'South', 'West'];
-export const month: FilterDefinition = {
+/** A filter by month, which begins with the last month. */
+export const monthFilter: FilterDefinition = {
   col_name: 'month',
   col_descr: 'Month',
   type: '5',
   default_value: "LAST(1, 'MONTH')",
   show_ontitle: '1',
 };
-export const lookup = (col_name: string, col_descr: string, obj_name: string): FilterDefinition => ({
+/** A filter whose values are looked up, as those of the same column in the object's forms. */
+export const lookupFilter = (col_name: string, col_descr: string, obj_name: string): FilterDefinition => ({
   col_name,
   col_descr,
   type: '1',
@@ -73,8 +82,11 @@ export const lookup = (col_name: string, col_descr: string, obj_name: string): F
   pophelp: { obj_name, field_name: col_name },
 });
 
-/** Opens a record of an object: "1" to look at, "2" to change, "4" a new one. */
-export const record = (LinkTitle: string, TargetObject: string, key: string, LinkType = '1'): DashboardLink => ({
+/**
+ * A link to a record of an object: `LinkType` "1" views it, "2" edits it, "4" adds a new one. `key` is the column with
+ * the record's key.
+ */
+export const recordLink = (LinkTitle: string, TargetObject: string, key: string, LinkType = '1'): DashboardLink => ({
   LinkType,
   LinkTitle,
   TargetObject,
@@ -82,7 +94,8 @@ export const record = (LinkTitle: string, TargetObject: string, key: string, Lin
   FormNo: '1',
   Image: `${TargetObject}.png`,
 });
-export const overPage = (LinkTitle: string, TargetObject: string): DashboardLink => ({
+/** A link that opens another dashboard over the page. */
+export const dashboardLink = (LinkTitle: string, TargetObject: string): DashboardLink => ({
   LinkType: 'A',
   LinkForm: 'DASHBOARD',
   LinkTitle,

@@ -6,7 +6,7 @@ const files = import.meta.glob<{ area: DashboardArea }>('./dashboards/*.ts', { e
 const areas = gather(files, 'area');
 
 export const dashboards = areas.flatMap((area) => area.dashboards ?? []);
-/** Data sources by the name under which they answer. */
+/** Data sources of all dashboards, by name. */
 export const sources = Object.assign({}, ...areas.map((area) => area.sources)) as Required<DashboardArea>['sources'];
 export const summaries = Object.assign(
   {},
@@ -14,14 +14,15 @@ export const summaries = Object.assign(
 ) as Required<DashboardArea>['summaries'];
 
 /**
- * Whether a row belongs to what a filter asks for; several values are separated by commas, the ends of a range by "~".
+ * Whether a row passes a filter: "North,East" allows these values, "100~200" a range. An empty filter, and one for a
+ * column that the row does not have, lets all rows pass.
  */
-export function isWanted(row: DashboardRow, column: string, wanted: string): boolean {
+export function matchesFilter(row: DashboardRow, column: string, filter: string): boolean {
   const value = String(row[column.toUpperCase()] ?? '');
-  if (!wanted || !(column.toUpperCase() in row)) return true;
-  if (wanted.includes('~')) {
-    const [from = '', to = ''] = wanted.split('~');
+  if (!filter || !(column.toUpperCase() in row)) return true;
+  if (filter.includes('~')) {
+    const [from = '', to = ''] = filter.split('~');
     return from <= value && value <= to;
   }
-  return wanted.split(',').includes(value);
+  return filter.split(',').includes(value);
 }

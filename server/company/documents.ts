@@ -14,18 +14,19 @@ export interface StoredDocument {
   entry: DocumentEntry;
   /** Records that it belongs to: object name, "/" and reference id. */
   places: string[];
-  /** Pages that belong to a record, where that does not have the whole document. */
+  /** By place: the pages that a record shows, if not all. */
   pagesAt?: Record<string, PageInfo>;
   /** Returns the file's content, which is created on request. */
   content: () => Content | Promise<Content>;
 }
 
-/** Documents of the company, and the files that have arrived and wait for their record. */
+/** Documents of the company, with the files that users upload and the times at which documents were viewed. */
 export interface DocumentStore {
   documents: StoredDocument[];
-  arrived: Map<string, File>;
+  /** Uploaded files that do not belong to a record yet, by upload id. */
+  uploads: Map<string, File>;
   /** Answers by upload id. A device that got no answer asks again, and gets the same one. */
-  taken: Map<string, string>;
+  answersByUpload: Map<string, string>;
   /** Pictures that users have of themselves, by file name. */
   userImages: Map<string, File>;
   /** Number of the newest document. */
@@ -35,16 +36,26 @@ export interface DocumentStore {
 
 const stores = new WeakMap<Company, DocumentStore>();
 
-/** Viewings of the newest order's price list and film. */
-const viewings = (at: number): DocumentStore['usage'] => {
-  const ofList = { docId: 'D2', name: 'price-list.pdf', activities: [] };
-  const ofFilm = { docId: 'D5', name: 'unloading-bay.mp4' };
-  const events = [`start:${at}`, `pause:${at + 20_000}`, `end:${at + 45_000}`];
+// Durations in milliseconds.
+const seconds = (count: number) => count * 1000;
+const minutes = (count: number) => seconds(60 * count);
+const hours = (count: number) => minutes(60 * count);
+
+/** Viewings of the price list and the film of order SO-1140. `start` is the time of the first one. */
+const viewings = (start: number): DocumentStore['usage'] => {
+  const priceListFile = { docId: 'D2', name: 'price-list.pdf', activities: [] };
+  const filmFile = { docId: 'D5', name: 'unloading-bay.mp4' };
+  const viewing = (userName: string, delay: number, duration: number) => ({
+    userName,
+    start: start + delay,
+    end: start + delay + duration,
+  });
+  const activities = [`start:${start}`, `pause:${start + seconds(20)}`, `end:${start + seconds(45)}`];
   return [
-    { ...ofList, userName: 'Omar Haddad', start: at, end: at + 125_000 },
-    { ...ofList, userName: 'Omar Haddad', start: at + 6e5, end: at + 63e4 },
-    { ...ofList, userName: 'Asha Nair', start: at + 9e5, end: at + 942_000 },
-    { ...ofFilm, userName: 'Asha Nair', start: at, end: at + 45_000, activities: events },
+    { ...priceListFile, ...viewing('Omar Haddad', 0, seconds(125)) },
+    { ...priceListFile, ...viewing('Omar Haddad', minutes(10), seconds(30)) },
+    { ...priceListFile, ...viewing('Asha Nair', minutes(15), seconds(42)) },
+    { ...filmFile, ...viewing('Asha Nair', 0, seconds(45)), activities },
   ];
 };
 const bytesOf = (text: string): Content => new TextEncoder().encode(text);
@@ -71,8 +82,8 @@ const presentation = Object.fromEntries(
 const clip = () => Uint8Array.from(atob(film.slice(film.indexOf(',') + 1)), (byte) => byte.charCodeAt(0));
 
 const note = 'Deliver before nine.\nThe gate at the back opens at seven.';
-/** Documents of the newest order that the company begins with, of each kind. */
-const samples: [name: string, docType: string, description: string, content: StoredDocument['content']][] = [
+/** Documents of order SO-1140, one of each kind of file. */
+const orderDocuments: [name: string, docType: string, description: string, content: StoredDocument['content']][] = [
   ['delivery-note.png', 'Delivery note', 'Signed by the depot', () => paintPicture(4000, 3000, 2)],
   ['price-list.pdf', 'Other documents', '', priceList],
   ['Terms & Conditions.odt', 'Other documents', '', () => writeZip({ 'content.xml': `<p>${note}</p>` })],
@@ -85,42 +96,49 @@ const samples: [name: string, docType: string, description: string, content: Sto
 export function documentsOf(company: Company): DocumentStore {
   let store = stores.get(company);
   if (!store) {
-    const documents = samples.map(([name, docType, description, content], index) => ({
-      entry: describe(`D${index + 1}`, name, docType, 'Omar Haddad', { description }, new Date(Date.now() - 36e5 * 30)),
+    const documents = orderDocuments.map(([name, docType, description, content], index) => ({
+      entry: documentEntry(
+        `D${index + 1}`,
+        name,
+        docType,
+        'Omar Haddad',
+        { description },
+        new Date(Date.now() - hours(30)),
+      ),
       places: ['sales_order/SO-1140'],
       content,
     }));
-    const shown = brandFiles(clip).map(({ id, name, content }) => ({
-      entry: describe(id, name, 'Presentation', 'Omar Haddad'),
+    const brandPresentations = brandFiles(clip).map(({ id, name, content }) => ({
+      entry: documentEntry(id, name, 'Presentation', 'Omar Haddad'),
       places: [],
       content,
     }));
     const lessons = courseFiles.map(({ id, name, content }) => ({
-      entry: describe(id, name, 'Course', 'Omar Haddad'),
+      entry: documentEntry(id, name, 'Course', 'Omar Haddad'),
       places: [],
       content,
     }));
     const library = libraryFiles.map(({ id, name, docType, title, places = [], content }) => ({
-      entry: describe(id, name, docType, 'Omar Haddad', { description: title }),
+      entry: documentEntry(id, name, docType, 'Omar Haddad', { description: title }),
       places: [`${contentLibrary.objName}/${contentLibrary.refId}`, ...places],
       content,
     }));
     stores.set(
       company,
       (store = {
-        documents: [...documents, ...shown, ...lessons, ...library],
-        arrived: new Map(),
+        documents: [...documents, ...brandPresentations, ...lessons, ...library],
+        uploads: new Map(),
         userImages: new Map(),
-        taken: new Map(),
+        answersByUpload: new Map(),
         counter: documents.length,
-        usage: viewings(Date.now() - 36e5 * 20),
+        usage: viewings(Date.now() - hours(20)),
       }),
     );
   }
   return store;
 }
 
-export const describe = (
+export const documentEntry = (
   id: string,
   name: string,
   docType: string,
@@ -138,11 +156,11 @@ export const describe = (
   ...more,
 });
 
-/** Column that holds the reference id under which a record's documents were uploaded before it had a key. */
+/** Column with the reference id under which a record's documents were uploaded, before the record had a key. */
 const attachmentColumn = (company: Company, objName: string) =>
   findObject(company, objName)?.forms[0]?.columns.find(({ edit }) => edit === 'attach')?.name;
 
-/** All places at which a record's documents may lie. */
+/** All places under which a record's documents may be filed. */
 export function placesOf(company: Company, objName: string, refId: string): string[] {
   const column = attachmentColumn(company, objName);
   const record = findRecord(company, objName, refId);

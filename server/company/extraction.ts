@@ -5,7 +5,8 @@ import type { Company } from './index.ts';
 
 type Lines = ReturnType<typeof readPdfLines>;
 
-interface Received {
+/** Rows of a document that a user has checked and sent to be booked. */
+interface ReceivedRows {
   docName: string;
   rows: RowValues[];
 }
@@ -14,7 +15,7 @@ interface ExtractionStore {
   /** Templates by the text with which the names of a sender's documents begin. */
   templates: Map<string, ExtractionTemplate>;
   /** Rows that users have sent, each by the reference of its request. */
-  received: Map<string, Received>;
+  received: Map<string, ReceivedRows>;
 }
 const stores = new WeakMap<Company, ExtractionStore>();
 export function extractionOf(company: Company): ExtractionStore {
@@ -23,9 +24,11 @@ export function extractionOf(company: Company): ExtractionStore {
   return store;
 }
 
-/** Labels and column titles that the service knows by itself, by the name of the value. */
+/** Texts by which the extraction finds values without a template. The keys are the names of the values. */
 interface Vocabulary {
+  /** Labels in front of a value. */
   header: Record<string, string[]>;
+  /** Titles of a table's columns. */
   lines: Record<string, string[]>;
 }
 const invoiceWords: Vocabulary = {
@@ -51,6 +54,7 @@ const orderWords: Vocabulary = {
 
 const textOf = (line: Lines[number]) => line.map(({ text }) => text).join(' ');
 
+/** The word behind the first of these labels that the text contains. */
 function findLabelled(text: string, labels: string[]): string {
   for (const label of labels) {
     const [, value] = new RegExp(`^(?:.*\\s)?${label}:\\s*(\\S+)`, 'm').exec(text) ?? [];
@@ -59,17 +63,20 @@ function findLabelled(text: string, labels: string[]): string {
   return '';
 }
 
-/** Rows below a line that has the titles of at least two columns, up to the first line that is no row. */
+/**
+ * Rows of a table: they follow a line with at least two known column titles, and end at the first line that lacks a
+ * value. Undefined if there is no such line.
+ */
 function readTable(lines: Lines, words: Vocabulary['lines']): RowValues[] | undefined {
   const nameOf = (title: string) => Object.keys(words).find((name) => words[name]!.includes(title));
-  const at = lines.findIndex((line) => line.filter(({ text }) => nameOf(text)).length > 1);
-  if (at < 0) return undefined;
-  const columns = lines[at]!.flatMap(({ text, left }) => {
+  const titleIndex = lines.findIndex((line) => line.filter(({ text }) => nameOf(text)).length > 1);
+  if (titleIndex < 0) return undefined;
+  const columns = lines[titleIndex]!.flatMap(({ text, left }) => {
     const name = nameOf(text);
     return name ? [{ name, left }] : [];
   });
   const rows: RowValues[] = [];
-  for (const line of lines.slice(at + 1)) {
+  for (const line of lines.slice(titleIndex + 1)) {
     const values = columns.map(({ name, left }) => [name, line.find((piece) => piece.left === left)?.text ?? '']);
     if (values.some(([, value]) => !value)) break;
     rows.push(Object.fromEntries(values) as RowValues);
@@ -77,7 +84,7 @@ function readTable(lines: Lines, words: Vocabulary['lines']): RowValues[] | unde
   return rows;
 }
 
-/** Template of the sender, who is recognised by the beginning of the document's name. */
+/** Template of a document's sender. The beginning of the document's name identifies the sender. */
 const findTemplate = (company: Company, { entry }: StoredDocument) =>
   [...extractionOf(company).templates].find(([name]) => name && entry.name.startsWith(name))?.[1];
 
@@ -85,12 +92,13 @@ async function readLines({ entry, content }: StoredDocument): Promise<Lines> {
   const type = entry.fileType.toLowerCase();
   if (type === 'pdf') return readPdfLines(await content());
   const text = type === 'txt' ? new TextDecoder().decode(await content()) : '';
-  return text.split('\n').map((line) => [{ text: line.trim(), left: 0, height: 0 }]);
+  return text.split('\n').map((line) => [{ text: line.trim(), left: 0, bottom: 0 }]);
 }
 
 /**
- * Values of a document: what the service knows by itself, and what users have taught it. An invoice whose rows it does
- * not find, as in a picture, gets an empty one to be filled in.
+ * Values of a document. They are found by the vocabulary, and by the templates that users have saved. An invoice
+ * without a readable table, a picture for instance, gets one empty row that the user fills in. `objName` is empty for
+ * invoices.
  */
 export async function extract(company: Company, docId: string, objName: string): Promise<object | undefined> {
   const document = findDocument(company, docId);

@@ -15,7 +15,8 @@ import { statusOf } from './record-status.ts';
 import { findMaster, headOf, recordsOf, type Records } from './records.ts';
 import { dayFromToday, pick } from './samples.ts';
 
-const opened: [objName: string, descr: string][] = [
+/** Objects that a user opens during a session. */
+const openedObjects: [objName: string, descr: string][] = [
   ['customer', 'Customers'],
   ['sales_order', 'Sales Orders'],
   ['visit', 'Visits'],
@@ -24,26 +25,26 @@ const opened: [objName: string, descr: string][] = [
   ['old_report', ''],
 ];
 
-const two = (value: number) => String(value).padStart(2, '0');
+const twoDigits = (value: number) => String(value).padStart(2, '0');
 
 function sessionOf(person: number, daysAgo: number): SessionActivity {
   const day = dayFromToday(-daysAgo);
   const hour = 7 + (person % 3);
-  const ACTIVITIES = opened
-    .slice(0, 1 + ((person + daysAgo) % opened.length))
+  const ACTIVITIES = openedObjects
+    .slice(0, 1 + ((person + daysAgo) % openedObjects.length))
     .map(([OBJ_NAME, DESCR], index): ActivityItem => ({
-      ...{ OBJ_NAME, DESCR, ACCESS_TIME: `${day} ${two(hour + index)}:${two(7 + person * 5)}:00` },
+      ...{ OBJ_NAME, DESCR, ACCESS_TIME: `${day} ${twoDigits(hour + index)}:${twoDigits(7 + person * 5)}:00` },
     }));
   const isOpen = daysAgo === 0 && person % 4 === 2;
   return {
-    LOGIN_TIME: `${day} ${two(hour)}:05:00`,
-    LOGOUT_TIME: isOpen ? '' : `${day} ${two(hour + 9)}:30:00`,
+    LOGIN_TIME: `${day} ${twoDigits(hour)}:05:00`,
+    LOGOUT_TIME: isOpen ? '' : `${day} ${twoDigits(hour + 9)}:30:00`,
     ACTIVITIES,
   };
 }
 
-/** Sign-ins of the sales people, each below the one that he reports to; of some only, where they are named. */
-export function accountActivity(wanted: readonly string[]): UserActivity[] {
+/** Sessions of the sales people as a tree by `REPORT_TO`. `userCodes` limits it to these users; empty means all. */
+export function accountActivity(userCodes: readonly string[]): UserActivity[] {
   const users = salesTeam
     .map((employee, person) => {
       const SESSIONS = [0, 1, 2].map((daysAgo) => sessionOf(person, daysAgo));
@@ -60,7 +61,7 @@ export function accountActivity(wanted: readonly string[]): UserActivity[] {
         },
       };
     })
-    .filter(({ activity }) => !wanted.length || wanted.includes(activity.USER_ID));
+    .filter(({ activity }) => !userCodes.length || userCodes.includes(activity.USER_ID));
   return users
     .filter(({ REPORT_TO, activity }) => {
       const above = users.find((user) => user.activity.USER_ID === REPORT_TO);
@@ -70,46 +71,48 @@ export function accountActivity(wanted: readonly string[]): UserActivity[] {
     .map(({ activity }) => activity);
 }
 
-const kinds = [
+const customerTypes = [
   ['G', 'GROCER'],
   ['R', 'RESTAURANT'],
   ['H', 'HOTEL'],
 ] as const;
 
-/** A salesperson's day; each day has other customers, and every second one a visit that was not planned. */
+/** A salesperson's day. The customers differ from day to day, and odd days have a visit that was not planned. */
 export function salesDay(company: Records, date: string): SalesDay {
-  const first = Number(date.slice(0, 2)) || 1;
+  const dayOfMonth = Number(date.slice(0, 2)) || 1;
   const customers = recordsOf(company, 'customer').map(headOf);
   const EVENTS = Array.from({ length: 7 }, (_, index): DayEvent => {
-    const { cust_code = '', cust_name = '', city = '' } = pick(customers, first * 3 + index);
+    const { cust_code = '', cust_name = '', city = '' } = pick(customers, dayOfMonth * 3 + index);
     const isMissed = index === 3 || index === 5;
-    const [CUST_TYPE, CUST_TYPE_DESCR] = isMissed ? (['MISSED', 'MISSED'] as const) : pick([...kinds], first + index);
+    const [CUST_TYPE, CUST_TYPE_DESCR] = isMissed
+      ? (['MISSED', 'MISSED'] as const)
+      : pick([...customerTypes], dayOfMonth + index);
     const hour = 9 + index;
     return {
-      EVENT_TIME: `${two(hour > 12 ? hour - 12 : hour)}:${pick(['05', '30', '45'], index)} ${hour < 12 ? 'AM' : 'PM'}`,
+      EVENT_TIME: `${twoDigits(hour > 12 ? hour - 12 : hour)}:${pick(['05', '30', '45'], index)} ${hour < 12 ? 'AM' : 'PM'}`,
       ...{ CUST_TYPE, CUST_TYPE_DESCR, CUST_CODE: cust_code, CUST_NAME: cust_name, CITY: city },
       PURPOSE: isMissed ? '' : pick(['Order', 'New products'], index),
       ORDER_VALUE: isMissed || index % 2 ? '' : `${(180 + index * 42).toFixed(2)} EUR`,
       REMARKS: isMissed ? 'The buyer was away.' : '',
     };
   });
-  const unlisted = first % 2;
+  const unlistedVisits = dayOfMonth % 2;
   return {
     VISIT_SUMMARY: [
-      ...kinds.map(([OPTION_TYPE, name]) => ({
+      ...customerTypes.map(([OPTION_TYPE, name]) => ({
         OPTION_TYPE,
         OPTION_NAME: `${name.charAt(0)}${name.slice(1).toLowerCase()}s`,
         OPTION_VALUE: EVENTS.filter(({ CUST_TYPE }) => CUST_TYPE === OPTION_TYPE).length,
       })),
-      { OPTION_TYPE: 'U', OPTION_NAME: 'Unlisted', OPTION_VALUE: unlisted },
+      { OPTION_TYPE: 'U', OPTION_NAME: 'Unlisted', OPTION_VALUE: unlistedVisits },
     ],
-    CALL_RESULT_DESCR: unlisted ? 'One visit was not on the plan' : '',
+    CALL_RESULT_DESCR: unlistedVisits ? 'One visit was not on the plan' : '',
     EVENTS,
-    COUNTED_TYPES: [...kinds.map(([type]) => type), 'MISSED'].join(),
+    COUNTED_TYPES: [...customerTypes.map(([type]) => type), 'MISSED'].join(),
   };
 }
 
-/** A customer with what was ordered at each of his visits. */
+/** A customer's card, with his orders as a history of calls. Null for an unknown customer. */
 export function customerCard(company: Records, code: string): CustomerCard | null {
   const customer = findMaster(company, 'customer', code);
   if (!customer) return null;

@@ -1,4 +1,4 @@
-/** Sales people: user, employee, name, region and headquarters. */
+/** Sales people: user code, employee code, name, region and headquarters. */
 export const fieldTeam = [
   ['MAYA', 'E00101', 'Maya Lindqvist', 'North', 'Harbour'],
   ['ANIL', 'E00121', 'Anil Verma', 'North', 'Old Town'],

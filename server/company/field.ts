@@ -80,15 +80,15 @@ export const visit: SuiteObject = {
       ],
     },
   ],
-  begin: (formNo): RowValues => (formNo === 1 ? { event_date: dayFromToday(0) } : {}),
+  initialValues: (formNo): RowValues => (formNo === 1 ? { event_date: dayFromToday(0) } : {}),
   recompute({ company, rows }) {
     for (const { values } of rowsOf(rows, 1))
       values.cust_name = findMaster(company, 'customer', values.cust_code)?.cust_name ?? '';
     for (const { values } of rowsOf(rows, 2)) {
-      const shown = findMaster(company, 'item', values.item_code);
-      values.item_descr = shown?.item_descr ?? '';
+      const presentedItem = findMaster(company, 'item', values.item_code);
+      values.item_descr = presentedItem?.item_descr ?? '';
       // Cleaning goods have no samples, so the form for samples is protected.
-      values.protect_subform = shown?.item_group === 'CLN' ? '3' : '';
+      values.protect_subform = presentedItem?.item_group === 'CLN' ? '3' : '';
     }
   },
 };

@@ -7,7 +7,7 @@ export * from './people.ts';
 export * from './records.ts';
 export * from './transactions.ts';
 
-/** One believable company, in memory. Each part of it stands in a file of its own. */
+/** The sample company that the development server works with. It is kept in memory, so each start begins anew. */
 export interface Company extends People, Records {}
 
 export function createCompany(): Company {

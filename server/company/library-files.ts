@@ -3,19 +3,19 @@ import { paintPicture, writePdf, writeZip } from './files/write.ts';
 
 type Content = Uint8Array<ArrayBuffer>;
 
-/** A file that the content library begins with. */
+/** A sample file of the content library. */
 export interface LibraryFile {
   id: string;
   name: string;
   docType: string;
-  /** Title of its card. */
+  /** Title of its card in the library. */
   title: string;
   descr: string;
   /** Number of pages; 0 for a file without pages. */
   pages: number;
-  /** Values that were extracted from the file. */
+  /** Values that were extracted from the file, by name. */
   extracted?: Record<string, string>;
-  /** Records that it belongs to from the start: object name, "/" and key. */
+  /** Records that it belongs to from the start: "sales_order/SO-1139". */
   places?: string[];
   isShared?: boolean;
   isLocked?: boolean;
@@ -59,19 +59,19 @@ const leaflets = ['Flour', 'Oats', 'Honey', 'Coffee'].flatMap((product) =>
 );
 
 const orderLines = ['Albion Stores', 'Reference PO-7731, second call', '', '24  Wheat flour', '12  Rolled oats'];
-const faxed = {
+const extractedValues = {
   cust_code: 'C1001',
   reference: 'PO-7731, call 2',
   remarks: 'Ring twice, then use the gate at the back.',
 };
-const talk = Object.fromEntries(
+const talkSlides = Object.fromEntries(
   ['Who we are', 'What we mill', 'How we deliver'].map((title, index) => [
     index ? `slide${index + 1}.html` : 'index.html',
     `<!doctype html><title>${title}</title><body><h1>${title}</h1>`,
   ]),
 );
 
-const others: Omit<LibraryFile, 'id'>[] = [
+const singleFiles: Omit<LibraryFile, 'id'>[] = [
   {
     name: 'range-brochure.pdf',
     docType: 'Brochure',
@@ -86,7 +86,7 @@ const others: Omit<LibraryFile, 'id'>[] = [
     title: 'Order of Albion Stores',
     descr: 'Came by fax #orders',
     pages: 1,
-    extracted: faxed,
+    extracted: extractedValues,
     places: ['sales_order/SO-1139'],
     content: () => writePdf('Order', [orderLines]),
   },
@@ -98,7 +98,7 @@ const others: Omit<LibraryFile, 'id'>[] = [
     pages: 3,
     places: ['visit/V-1001', 'sales_order/SO-1138'],
     isShared: true,
-    content: () => writeZip(talk),
+    content: () => writeZip(talkSlides),
   },
   {
     name: 'stand.png',
@@ -120,7 +120,7 @@ const others: Omit<LibraryFile, 'id'>[] = [
   },
 ];
 
-export const libraryFiles: LibraryFile[] = [...others, ...leaflets, ...businessPapers].map((file, index) => ({
+export const libraryFiles: LibraryFile[] = [...singleFiles, ...leaflets, ...businessPapers].map((file, index) => ({
   ...file,
   id: `CL${101 + index}`,
 }));

@@ -4,19 +4,19 @@ import { headOf, recordsOf, type Records } from './records.ts';
 import { dayFromToday, pick } from './samples.ts';
 
 const contacts = ['Lena Fischer', 'Paul Moreau', 'Ida Holm', 'Sam Whitfield'];
-const sales = [
+const salesContacts = [
   ['Maya Lindqvist', 'maya@example.com'],
   ['Omar Haddad', 'omar@example.com'],
 ] as const;
 
-/** Customers as the sales department sees them: with their orders, payments and terms. */
+/** Customers with the figures that a record card shows: orders, payments and terms. */
 const customers = (company: Records): DashboardRow[] =>
   recordsOf(company, 'customer').map((record, index) => {
     const { cust_code = '', cust_name = '', phone = '', email = '', credit_limit = '' } = headOf(record);
     const orders = recordsOf(company, 'sales_order').map(headOf);
     const own = orders.filter((order) => order.cust_code === cust_code);
     const total = own.reduce((sum, order) => sum + Number(order.total), 0);
-    const [SP_NAME, SALES_EMAIL] = pick([...sales], index);
+    const [SP_NAME, SALES_EMAIL] = pick([...salesContacts], index);
     return {
       CUST_CODE: cust_code,
       CUST_NAME: cust_name,
@@ -62,7 +62,7 @@ const suppliers: DashboardRow[] = [
   },
 ];
 
-/** Sales people, with the one that each reports to. */
+/** Sales people. `REPORT_TO` is the user code of the manager. */
 export const salesTeam = [
   ['NORA', 'E00113', 'Nora Castell', 'Head of Sales', ''],
   ['OMAR', 'E00102', 'Omar Haddad', 'Regional Sales Manager', 'NORA'],
@@ -86,7 +86,7 @@ const employees = salesTeam.map((employee, index) => ({
   DATE_JOIN: dayFromToday(-900 - index * 77),
 }));
 
-const others: Omit<Record<MasterRecordKind, DashboardRow[]>, 'customer'> = {
+const otherRecords: Omit<Record<MasterRecordKind, DashboardRow[]>, 'customer'> = {
   supplier: suppliers,
   employee: employees,
   'strg-customer': [
@@ -142,10 +142,11 @@ const others: Omit<Record<MasterRecordKind, DashboardRow[]>, 'customer'> = {
   finentity: [{ FIN_ENTITY: 'FE1', DESCR: 'Island Trade Ltd', CURR_CODE: 'EUR', YEAR_END: 'December' }],
 };
 
+/** Master records of a kind, as rows of dashboards and record cards. */
 export const masterRecords = (company: Records, kind: MasterRecordKind): DashboardRow[] =>
-  kind === 'customer' ? customers(company) : others[kind];
+  kind === 'customer' ? customers(company) : otherRecords[kind];
 
-/** Some parties of each kind, by the type that accounts have for them. */
+/** Three parties of each kind. `SUNDRY_TYPE` is the letter that accounts use for the kind. */
 export const parties = (company: Records): DashboardRow[] =>
   (
     [
@@ -160,6 +161,7 @@ export const parties = (company: Records): DashboardRow[] =>
       .map((row) => ({ SUNDRY_TYPE, SUNDRY_CODE: row[`${column}_CODE`], NAME: row[`${column}_NAME`] })),
   );
 
+/** Devices that users have signed in from. */
 export const terminals: DashboardRow[] = [
   ['T-01', 'Handset 8', 'Android 14', 'Maya Lindqvist'],
   ['T-02', 'Tablet 11', 'iOS 18', 'Omar Haddad'],

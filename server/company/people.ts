@@ -16,15 +16,18 @@ export interface User {
   wrongTries: number;
   /** The account is locked after too many wrong passwords. The new password that was sent by mail opens it. */
   locked: boolean;
-  /** Treatment of a device that the user has not signed in from yet. */
-  newDevices: 'welcome' | 'verified' | 'approved' | 'refused';
+  /**
+   * Sign-in from a new device: it is allowed, verified by a code that is sent to the mobile, approved by an
+   * administrator, or refused for good.
+   */
+  newDevices: 'allowed' | 'verified' | 'approved' | 'refused';
   /** The user may have only one session at a time. */
   singleSession: boolean;
   /** Status with which the sign-in is refused although the password is right. */
   refusal?: SignInAnswer['status'];
-  /** Update of the installed app that the answer to the sign-in asks for. */
-  update?: 'wanted' | 'demanded';
-  /** Parts of the app that his menu leaves out: "S:NO~W:NO". */
+  /** The answer to the sign-in recommends or requires an update of the app. */
+  update?: 'recommended' | 'required';
+  /** Parts of the app that the user's menu leaves out, "S:NO~W:NO": see `features` in `contract/signin.ts`. */
   features?: string;
 }
 
@@ -37,11 +40,12 @@ export type Site = SiteEntry;
 export interface Device {
   id: string;
   userCode: string;
+  /** False while the administrator has not approved the device. */
   registered: boolean;
 }
 
-/** A code on its way to a user. */
-export interface Code {
+/** A one-time code that was sent to a user. */
+export interface SentCode {
   userCode: string;
   code: string;
 }
@@ -51,15 +55,15 @@ export interface People {
   applications: Application[];
   sites: Site[];
   devices: Device[];
-  /** Codes by their purpose, for instance a new password. */
-  codes: Map<string, Code>;
-  /** Users who have proved by a code that they may set a new password, by the session that did. */
+  /** Codes by their purpose, for instance "device D1 of MAYA". */
+  codes: Map<string, SentCode>;
+  /** Users who have entered a valid code and may set a new password, by session id. */
   passwordResets: Map<string, User>;
-  /** `object.preference` of a user code, to its value. */
+  /** Values by user code, a blank and `object.preference`: "MAYA sales_order.VIEW". */
   preferences: Map<string, string>;
-  /** Names of the objects that a user has put on his short list, by his code, a blank and the application. */
+  /** Names of a user's favourite objects, by user code, a blank and the application: "MAYA SFA". */
   favourites: Map<string, string[]>;
-  /** Mails and text messages, the last one last. */
+  /** Mails and text messages that the suite has sent, oldest first. */
   sent: { to: string; text: string }[];
 }
 
@@ -83,7 +87,7 @@ const user = (
   mobile: '5550100' + employeeCode.slice(-3),
   wrongTries: 0,
   locked: false,
-  newDevices: 'welcome',
+  newDevices: 'allowed',
   singleSession: false,
   ...rest,
 });
@@ -113,8 +117,8 @@ export const createPeople = (): People => ({
     technician('SOLE', 'Sole Ricci', 'E00108', { singleSession: true }),
     technician('REMY', 'Remy Laurent', 'E00109', { refusal: 'RESIGNED' }),
     technician('JUNE', 'June Park', 'E00110', { refusal: 'NO_JOIN_DATE' }),
-    technician('WILL', 'Will Tanaka', 'E00111', { update: 'wanted' }),
-    technician('MUSA', 'Musa Diallo', 'E00112', { update: 'demanded' }),
+    technician('WILL', 'Will Tanaka', 'E00111', { update: 'recommended' }),
+    technician('MUSA', 'Musa Diallo', 'E00112', { update: 'required' }),
   ],
   devices: [],
   codes: new Map(),

@@ -1,6 +1,6 @@
 import { xmlElement } from '../../src/base/index.ts';
 
-/** A picture of the suite, from a path on a square of 24. */
+/** An SVG of one icon. `path` is drawn on a square of 24 units, as those of `@mdi/js`. */
 export const drawPicture = (path: string, colour = '#1a63d6'): string =>
   xmlElement(
     'svg',

@@ -2,7 +2,7 @@ import type { Place, Position, Way } from '../../src/contract/index.ts';
 import { customers } from './sales.ts';
 import { pick } from './samples.ts';
 
-/** The company's country, as its maps show it. */
+/** Towns of the sample company's country, with their positions on its maps. */
 const towns: Record<string, Position> = {
   'Port Ellery': { latitude: 19.079528, longitude: 72.896269 },
   Norwick: { latitude: 19.1312, longitude: 72.9274 },
@@ -19,20 +19,20 @@ function metresBetween(one: Position, other: Position): number {
   return Math.round(Math.hypot(down, right) * 6371000);
 }
 
-/** A number from 0 to 1 that is the same for the same place each time. */
+/** A number from 0 to 1 that looks random, but is always the same for the same two numbers. */
 const chance = (one: number, other: number) => Math.abs(Math.sin(one * 12.9898 + other * 78.233) * 43758.5453) % 1;
 
-/** Address of a position; the empty text far from every town. */
+/** Address of a position. Empty if no town is within 25 km. */
 export function addressOf(position: Position): string {
-  const [town, at] = Object.entries(towns).toSorted(
+  const [town, townPosition] = Object.entries(towns).toSorted(
     ([, one], [, other]) => metresBetween(position, one) - metresBetween(position, other),
   )[0]!;
-  if (metresBetween(position, at) > 25000) return '';
+  if (metresBetween(position, townPosition) > 25000) return '';
   const [row, column] = [position.latitude * 500, position.longitude * 500].map(Math.round) as [number, number];
   return `${1 + Math.floor(chance(row, column) * 90)} ${pick(streets, row + column)}, ${town}`;
 }
 
-/** Where a customer is. */
+/** Position of a customer, near one of the towns. */
 export function positionOf(custCode: string): Position {
   const index = Number(custCode.replace(/\D/g, '')) || 0;
   const { latitude, longitude } = pick(Object.values(towns), index - 1001 + 5000);
@@ -60,15 +60,17 @@ const places: Place[] = [
   }),
 ];
 
+/** Up to 8 places whose address contains all words of the text. */
 export function findPlaces(text: string): Place[] {
   const words = text.toLowerCase().split(/\s+/);
   return places.filter(({ address }) => words.every((word) => address.toLowerCase().includes(word))).slice(0, 8);
 }
 
+/** Height above the sea, in metres. */
 export const heightOf = ({ latitude, longitude }: Position): number =>
   Math.round(20 + 15 * Math.sin(latitude * 90) + 12 * Math.cos(longitude * 70));
 
-/** Roads lead north or east here. */
+/** The way that leads through all stops in their order. Its roads run north to south or east to west. */
 export function wayBetween(stops: Position[]): Way {
   const way: Way = { metres: [], line: stops.slice(0, 1) };
   stops.slice(1).forEach((stop, index) => {
@@ -80,20 +82,20 @@ export function wayBetween(stops: Position[]): Way {
   return way;
 }
 
-const side = 256;
-/** Pixels of a zoomed world, from its upper left corner. */
+const tileSize = 256;
+/** Position in pixels on a map of the whole world, counted from its upper left corner. */
 function pixelOf({ latitude, longitude }: Position, zoom: number): [x: number, y: number] {
   const sine = Math.sin(radians(latitude));
-  const size = side * 2 ** zoom;
+  const size = tileSize * 2 ** zoom;
   return [size * (0.5 + longitude / 360), size * (0.5 - Math.log((1 + sine) / (1 - sine)) / (4 * Math.PI))];
 }
 
 const escape = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
 
-/** A square of the map: streets, parks, the sea in the west, and the names of what is there. */
+/** A tile of the map as an SVG: streets, parks, the sea in the west, and the names of towns and customers. */
 export function drawTile(zoom: number, column: number, row: number): string {
-  const [left, top] = [column * side, row * side];
-  const block = side / 4;
+  const [left, top] = [column * tileSize, row * tileSize];
+  const block = tileSize / 4;
   const parts: string[] = [];
   for (let index = 0; index < 16; index++) {
     const [x, y] = [index % 4, Math.floor(index / 4)];
@@ -104,20 +106,20 @@ export function drawTile(zoom: number, column: number, row: number): string {
     for (let line = 0; line <= 4; line++) {
       const style = isMain ? 'stroke="#f5d58a" stroke-width="8"' : 'stroke="#fff" stroke-width="4"';
       const at = line * block;
-      if (((column * 4 + line) % 8 === 0) === isMain) parts.push(`<path ${style} d="M${at} 0v${side}"/>`);
-      if (((row * 4 + line) % 8 === 0) === isMain) parts.push(`<path ${style} d="M0 ${at}h${side}"/>`);
+      if (((column * 4 + line) % 8 === 0) === isMain) parts.push(`<path ${style} d="M${at} 0v${tileSize}"/>`);
+      if (((row * 4 + line) % 8 === 0) === isMain) parts.push(`<path ${style} d="M0 ${at}h${tileSize}"/>`);
     }
   const coast = pixelOf({ latitude: 0, longitude: 72.835 }, zoom)[0] - left;
-  if (coast > 0) parts.push(`<path fill="#a9cfe8" d="M0 0h${Math.min(coast, side)}v${side}H0z"/>`);
+  if (coast > 0) parts.push(`<path fill="#a9cfe8" d="M0 0h${Math.min(coast, tileSize)}v${tileSize}H0z"/>`);
   for (const place of places) {
     const isTown = place.name === place.address;
     if (zoom < (isTown ? 9 : 15)) continue;
     const [x, y] = pixelOf(place, zoom);
-    if (Math.abs(x - left - side / 2) > side || Math.abs(y - top - side / 2) > side) continue;
+    if (Math.abs(x - left - tileSize / 2) > tileSize || Math.abs(y - top - tileSize / 2) > tileSize) continue;
     const style = isTown ? 'font-size="15" font-weight="bold"' : 'font-size="11"';
     parts.push(
       `<text x="${Math.round(x - left)}" y="${Math.round(y - top) + 14}" ${style}>${escape(place.name)}</text>`,
     );
   }
-  return `<svg xmlns="http://www.w3.org/2000/svg" width="${side}" height="${side}"><path fill="#eceae4" d="M0 0h${side}v${side}H0z"/><g font-family="sans-serif" text-anchor="middle" fill="#3b4754" stroke="#fff" stroke-width="0">${parts.join('')}</g></svg>`;
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="${tileSize}" height="${tileSize}"><path fill="#eceae4" d="M0 0h${tileSize}v${tileSize}H0z"/><g font-family="sans-serif" text-anchor="middle" fill="#3b4754" stroke="#fff" stroke-width="0">${parts.join('')}</g></svg>`;
 }

@@ -15,13 +15,16 @@ import type {
 import type { Company, User } from './index.ts';
 import { headOf, matches, recordsOf, type Records } from './records.ts';
 
+/** An area in which one person sells. `code` and `stan` are its `pos_code` and `stan_code`. */
 interface Territory {
   code: string;
   stan: string;
   name: string;
+  /** Name of the person who sells there. */
   holder: string;
+  /** User code of the holder; missing if he does not use the app. */
   userCode?: string;
-  /** Territory of the holder's manager. */
+  /** Code of the territory that the holder's manager has. */
   above?: string;
 }
 const territories: Territory[] = [
@@ -34,14 +37,16 @@ const territories: Territory[] = [
 ];
 const territoryOf = (code: string) => territories.find((one) => one.code === code);
 const isManager = ({ code }: Territory) => territories.some(({ above }) => above === code);
-const isApprover = ({ code }: User) => code === 'NORA';
+/** Whether a user approves the plans of others. */
+export const isApprover = ({ code }: User) => code === 'NORA';
 
+/** Whether a territory belongs to the team of the territory `code`, at any level. */
 function isBelow(territory: Territory | undefined, code: string): boolean {
   if (!territory?.above) return false;
   return territory.above === code || isBelow(territoryOf(territory.above), code);
 }
 
-/** A month as "202701", and its name. */
+/** The month that is so many months after this one, with its code "202701" and its name. */
 const periodAt = (months: number): { code: string; name: string } => {
   const now = new Date();
   const day = new Date(now.getFullYear(), now.getMonth() + months, 1);
@@ -57,32 +62,33 @@ export const planPeriods = () => periodsFrom(-1, 3);
 /** Months with sales figures, the newest first. */
 export const soldPeriods = () => periodsFrom(-5, 0).reverse();
 
-/** Figures that were typed into a grid, with the status of the plan. */
-interface KeptSheet {
+/** Figures that users have entered in a grid, with the status of the plan. */
+interface SavedSheet {
   figures: Figures;
   status: PlanStatus;
-  /** Names the save that has changed the status. */
+  /** Reference of the save that has changed the status. */
   reference: string;
   chg_user: string;
   chg_date: Date;
 }
-/** Sheets by form, territory and month, those of stock also by party and dates. */
-const sheets = new WeakMap<Records, Map<string, KeptSheet>>();
+/** Sheets by `keyOfPlan` or `keyOfStock`. */
+const sheets = new WeakMap<Records, Map<string, SavedSheet>>();
 
-export function sheetsOf(company: Records): Map<string, KeptSheet> {
+/** Saved sheets of a company. At first there is one: this month's plan of T103, which waits for its approval. */
+export function sheetsOf(company: Records): Map<string, SavedSheet> {
   if (!sheets.has(company)) {
     const figures: Figures = {};
     for (const { ROW_ID } of planRows(company, 'T103').rows)
       figures[String(ROW_ID)] = Object.fromEntries(
         plannedItems(company).map(({ item_code = '' }, index) => [item_code, String(4 + ((index * 7) % 30))]),
       );
-    const submitted: KeptSheet = { figures, status: 'S', reference: '', chg_user: 'JONAS', chg_date: new Date() };
+    const submitted: SavedSheet = { figures, status: 'S', reference: '', chg_user: 'JONAS', chg_date: new Date() };
     sheets.set(company, new Map([[`sell_planning/T103/${periodAt(0).code}`, submitted]]));
   }
   return sheets.get(company)!;
 }
 export const keyOfPlan = (territory: string, period: string) => `sell_planning/${territory}/${period}`;
-/** Dates come with the time zone of the device: only the day counts, "Fri Jan 01 2027". */
+/** Clients send dates with time and time zone. The key has only the day, "Fri Jan 01 2027". */
 export const keyOfStock = ({ pos_code, prd_code, sc_code, from_date = '', to_date = '' }: Record<string, string>) =>
   ['stk_sell_in_out', pos_code, prd_code, sc_code, from_date.slice(0, 15), to_date.slice(0, 15)].join('/');
 
@@ -98,11 +104,11 @@ const entryOf = (company: Records, territory: Territory, period: string): Territ
 
 const ownOf = ({ code }: User) => territories.filter(({ userCode }) => userCode === code);
 
-/** The first territory is the user's own. Others who sell have none. */
-export function planDefaultsOf(company: Records, user: User, asked: string): PlanDefaults | null {
+/** Initial values of the form for plans. Null for a user without a territory. */
+export function planDefaultsOf(company: Records, user: User, periodCode: string): PlanDefaults | null {
   const [own] = ownOf(user);
   if (!own) return null;
-  const period = planPeriods().find(({ code }) => code === asked) ?? periodAt(0);
+  const period = planPeriods().find(({ code }) => code === periodCode) ?? periodAt(0);
   const below = territories.filter((one) => isBelow(one, own.code));
   const { planning_status: _, ...entry } = entryOf(company, own, period.code);
   return {
@@ -114,6 +120,7 @@ export function planDefaultsOf(company: Records, user: User, asked: string): Pla
   };
 }
 
+/** Initial values of the form for stock. Null for a user without a territory. */
 export function stockDefaultsOf(company: Records, user: User): StockDefaults | null {
   const [own] = ownOf(user);
   if (!own) return null;
@@ -132,6 +139,7 @@ export function stockDefaultsOf(company: Records, user: User): StockDefaults | n
   };
 }
 
+/** The four customers of a territory. */
 const customersIn = (company: Records, territory: string): RowValues[] => {
   const first = territories.findIndex(({ code }) => code === territory) * 4;
   return recordsOf(company, 'customer')
@@ -139,7 +147,7 @@ const customersIn = (company: Records, territory: string): RowValues[] => {
     .map(headOf);
 };
 
-/** Rows of a field's look-up; null where it belongs to another object. */
+/** Rows that a field of the planning forms offers. Null if the field belongs to another object. */
 export function lookUpPlanning(
   company: Records,
   user: User,
@@ -163,7 +171,7 @@ export function lookUpPlanning(
   return (rows[field]?.() ?? []).filter((row) => matches(row, typed));
 }
 
-/** Values that follow from a chosen one. */
+/** Values of other fields that follow from a chosen value. */
 export function changesOf(company: Records, user: User, field: string, value: string): Record<string, string> {
   const territory = field === 'pos_code_descr' && ownOf(user).find(({ name }) => name === value);
   if (!territory) return {};
@@ -179,10 +187,10 @@ export function refusalOfPlan(company: Records, user: User, pos_code = '', prd_c
   if (!ownOf(user).some(({ code }) => isBelow(territory, code))) return 'This territory is not yours.';
   return sheetsOf(company).get(keyOfPlan(pos_code, prd_code))?.status ? '' : 'Plan not Submitted.';
 }
-export const holds = (user: User, pos_code = ''): boolean => territoryOf(pos_code)?.userCode === user.code;
-export const approves = isApprover;
+/** Whether the territory is the user's own. */
+export const isHolder = (user: User, pos_code = ''): boolean => territoryOf(pos_code)?.userCode === user.code;
 
-/** Columns of something that is counted: what is typed, and hidden its rate, its value and the quantity. */
+/** Columns for the figures of one thing: the entered number, and the hidden rate, value and quantity. */
 const measure = (name: string, display: string, rest: Partial<TableColumn> = {}): TableColumn[] => [
   { name, display, inputType: 'number', cell: 'edit', width: '5.5em' },
   { name: `${name}_RATE`, display: 'Rate', inputType: 'number', visible: 'N' },
@@ -194,7 +202,7 @@ const totalRows = (groups: readonly string[]): DashboardRow[] =>
     groups.map((group) => ({ ROW_ID: `${kind} ${group}`, NAME: `${kind} ${group.toLowerCase()}` })),
   );
 
-/** Main groups of the items; "LN" stands for none. Cleaning goods are planned by quantity, all others by value. */
+/** Groups of items. `main` is the main group above them, "LN" for none. */
 const itemGroups = [
   { code: 'DRY', main: 'FOOD', name: 'Dry goods' },
   { code: 'DAI', main: 'FOOD', name: 'Dairy' },
@@ -202,6 +210,7 @@ const itemGroups = [
   { code: 'DRK', main: 'LN', name: 'Drinks' },
 ];
 const mainGroups: Record<string, string> = { FOOD: 'Food', CARE: 'Care' };
+/** "Q" for groups that are planned by quantity, "V" by value. */
 const formatOf = (group: string) => (group === 'CLN' ? 'Q' : 'V');
 
 /** Items to plan: three of each group. */
@@ -249,7 +258,7 @@ const withFigures = (grid: PlanningGrid, figures: Figures = {}): PlanningGrid =>
   rows: grid.rows.map((row) => ({ ...row, ...figures[String(row.ROW_ID)] })),
 });
 
-/** A number between 0 and 1 that is always the same for the same words. */
+/** A number from 0 to 1 that looks random, but is always the same for the same text. */
 function chance(words: string): number {
   let sum = 7;
   for (const letter of words) sum = (sum * 31 + letter.charCodeAt(0)) % 1009;
@@ -258,6 +267,7 @@ function chance(words: string): number {
 
 const percentOf = (actual: number, target: number) => (target ? Math.round((actual * 100) / target) : 0);
 
+/** Sales of a group of items. */
 interface Sold {
   quantity: number;
   /** In thousands. */
@@ -272,65 +282,85 @@ const add = (one: Sold, other: Sold): Sold => ({
   value: one.value + other.value,
 });
 
-/** Sell-out by item group in a month, and in the business year so far, which begins in April. */
-function sellOutRows(place: string, period: string, monthOf: (group: string) => Sold): DashboardRow[] {
+/** Months of the business year before a month. The business year begins in April. */
+function earlierMonthsOfYear(period: string): string[] {
   const [year, month] = [Number(period.slice(0, 4)), period.slice(4)];
   const first = `${month < '04' ? year - 1 : year}04`;
-  const earlier = periodsFrom(-17, 3).filter(({ code }) => first <= code && code < period);
-  const rows = itemGroups.map(({ code, main, name }) => {
-    const sold = monthOf(code);
-    const soldSoFar = earlier.reduce((sum, { code: one }) => add(sum, soldIn(place, code, one)), sold);
-    const target = formatOf(code) === 'Q' ? 780 : 9000;
-    const reached = ({ quantity, value }: Sold, months: number) =>
-      percentOf(formatOf(code) === 'Q' ? quantity : 1000 * value, target * months);
-    return {
+  return periodsFrom(-17, 3)
+    .map(({ code }) => code)
+    .filter((code) => first <= code && code < period);
+}
+
+/** Sales of one or several item groups, beside their target for a month. */
+interface GroupSales {
+  /** Code of the group, or of one of them. */
+  code: string;
+  month: Sold;
+  /** Sales of the business year, with this month. */
+  year: Sold;
+  target: number;
+}
+
+const addGroups = (one: GroupSales, other: GroupSales): GroupSales => ({
+  code: other.code,
+  month: add(one.month, other.month),
+  year: add(one.year, other.year),
+  target: one.target + other.target,
+});
+
+/** Figures of a sell-out row. `months` is the number of months in the business year so far. */
+function sellOutFigures({ code, month, year, target }: GroupSales, months: number) {
+  const planned = ({ quantity, value }: Sold) => (formatOf(code) === 'Q' ? quantity : 1000 * value);
+  return {
+    SELL_OUT_MONTH_QTY: month.quantity,
+    SELL_OUT_MONTH_VALUE: month.value,
+    SELL_OUT_YTD_QTY: year.quantity,
+    SELL_OUT_YTD_VALUE: year.value,
+    MONTH_TRGT: target,
+    YTD_TRGT: target * months,
+    MTH_ACHIEVEMENT: percentOf(planned(month), target),
+    YTD_ACHIEVEMENT: percentOf(planned(year), target * months),
+  };
+}
+
+/**
+ * Sell-out by item group, in a month and in the business year so far. The last row of a main group is followed by its
+ * total. `monthOf` returns the sales of the month itself.
+ */
+function sellOutRows(place: string, period: string, monthOf: (group: string) => Sold): DashboardRow[] {
+  const earlierMonths = earlierMonthsOfYear(period);
+  const months = earlierMonths.length + 1;
+  const groups = itemGroups.map(({ code, main, name }) => {
+    const month = monthOf(code);
+    const year = earlierMonths.reduce((sum, earlier) => add(sum, soldIn(place, code, earlier)), month);
+    return { code, main, name, month, year, target: formatOf(code) === 'Q' ? 780 : 9000 };
+  });
+  return groups.flatMap((group, index) => {
+    const { code, main, name } = group;
+    const mainName = mainGroups[main];
+    const row = {
       GROUP_CODE: code,
       MAIN_GRP: main,
       GROUP_DESCR: name,
-      FULL_GROUP_DESCR: mainGroups[main] ? `${mainGroups[main]}: ${name}` : name,
+      FULL_GROUP_DESCR: mainName ? `${mainName}: ${name}` : name,
       TO_DISPLAY: 'Y',
-      SELL_OUT_MONTH_QTY: sold.quantity,
-      SELL_OUT_MONTH_VALUE: sold.value,
-      SELL_OUT_YTD_QTY: soldSoFar.quantity,
-      SELL_OUT_YTD_VALUE: soldSoFar.value,
-      MONTH_TRGT: target,
-      YTD_TRGT: target * (earlier.length + 1),
-      MTH_ACHIEVEMENT: reached(sold, 1),
-      YTD_ACHIEVEMENT: reached(soldSoFar, earlier.length + 1),
+      ...sellOutFigures(group, months),
     };
-  });
-  return rows.flatMap((row, index) => {
-    const main = row.MAIN_GRP;
-    if (main === 'LN' || rows[index + 1]?.MAIN_GRP === main) return [row];
-    const members = rows.filter(({ MAIN_GRP }) => MAIN_GRP === main);
-    const sum = (read: (member: typeof row) => number) => members.reduce((total, one) => total + read(one), 0);
-    const total = {
-      ...row,
-      GROUP_CODE: `${main}_TOTAL`,
-      GROUP_DESCR: mainGroups[main]!,
-      FULL_GROUP_DESCR: mainGroups[main]!,
-      SELL_OUT_MONTH_QTY: sum((one) => one.SELL_OUT_MONTH_QTY),
-      SELL_OUT_MONTH_VALUE: sum((one) => one.SELL_OUT_MONTH_VALUE),
-      SELL_OUT_YTD_QTY: sum((one) => one.SELL_OUT_YTD_QTY),
-      SELL_OUT_YTD_VALUE: sum((one) => one.SELL_OUT_YTD_VALUE),
-      MONTH_TRGT: sum((one) => one.MONTH_TRGT),
-      YTD_TRGT: sum((one) => one.YTD_TRGT),
-    };
-    const isCounted = formatOf(row.GROUP_CODE) === 'Q';
-    const reached = (quantity: number, value: number, target: number) =>
-      percentOf(isCounted ? quantity : 1000 * value, target);
-    total.MTH_ACHIEVEMENT = reached(total.SELL_OUT_MONTH_QTY, total.SELL_OUT_MONTH_VALUE, total.MONTH_TRGT);
-    total.YTD_ACHIEVEMENT = reached(total.SELL_OUT_YTD_QTY, total.SELL_OUT_YTD_VALUE, total.YTD_TRGT);
-    return [row, total];
+    if (!mainName || groups[index + 1]?.main === main) return [row];
+    const members: GroupSales[] = groups.filter((member) => member.main === main);
+    const total = members.reduce(addGroups);
+    const names = { GROUP_CODE: `${main}_TOTAL`, GROUP_DESCR: mainName, FULL_GROUP_DESCR: mainName };
+    return [row, { ...row, ...names, ...sellOutFigures(total, months) }];
   });
 }
 
-/** Sell-out of the whole company, month by month. */
+/** Sell-out of the whole company in each month with sales figures. */
 export const companySellOut = (): DashboardRow[] =>
   soldPeriods().flatMap(({ code }) =>
     sellOutRows('', code, (group) => soldIn('', group, code)).map((row) => ({ ...row, PRD_CODE: code })),
   );
 
+/** A territory's plan for a month. The sell-out of that month is what is planned. */
 export function planOf(company: Records, user: User, pos_code: string, prd_code: string): SalesPlan {
   const sheet = sheetsOf(company).get(keyOfPlan(pos_code, prd_code));
   const items = plannedItems(company);
@@ -348,7 +378,7 @@ export function planOf(company: Records, user: User, pos_code: string, prd_code:
   return {
     ...withFigures(planRows(company, pos_code), sheet?.figures),
     status: sheet?.status ?? '',
-    is_own: holds(user, pos_code) ? 'Y' : 'N',
+    is_own: isHolder(user, pos_code) ? 'Y' : 'N',
     sellOut: sellOutRows(pos_code, prd_code, planned),
   };
 }
@@ -358,7 +388,7 @@ const packs = [
 ]; // prettier-ignore
 const stockGroups: [string, string] = ['Food', 'Household'];
 
-/** 200 products: each item in its packs. */
+/** Stock sheet of a party: 200 products, which are items in different packs. */
 export function stockOf(company: Records, criteria: Record<string, string>): StockSheet {
   const items = recordsOf(company, 'item').map(headOf);
   const products = items
@@ -401,5 +431,6 @@ export function stockOf(company: Records, criteria: Record<string, string>): Sto
   };
 }
 
+/** Whether a customer belongs to a territory. */
 export const isPartyOf = (company: Company, pos_code: string, sc_code: string): boolean =>
   customersIn(company, pos_code).some(({ cust_code }) => cust_code === sc_code);

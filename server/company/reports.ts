@@ -13,15 +13,16 @@ import type { Company, User } from './index.ts';
 import { findObject, headOf, recordsOf } from './records.ts';
 import { datePattern, pick } from './samples.ts';
 
-export type Ask = (name: string) => string;
+/** Returns a parameter of the request; the empty text if it is missing. */
+export type ReadParameter = (name: string) => string;
 
 const rowsOf = (company: Company, source: string): DashboardRow[] => companyRows[source]!(company);
 
-/** "01/2027" as 202701 */
-const period = (month: unknown): string => String(month).split('/').reverse().join('');
+/** Turns "01/2027" into "202701", which sorts by time. */
+const periodCode = (month: unknown): string => String(month).split('/').reverse().join('');
 
-/** Rows that a report's filters let through. */
-function wanted(rows: DashboardRow[], get: Ask): DashboardRow[] {
+/** Rows that pass the filters in the request. */
+function applyFilters(rows: DashboardRow[], get: ReadParameter): DashboardRow[] {
   const [from, to] = ['from_date', 'to_date'].map((name) => {
     try {
       return get(name) ? parseDate(get(name), datePattern) : null;
@@ -36,13 +37,13 @@ function wanted(rows: DashboardRow[], get: Ask): DashboardRow[] {
       (!from || day >= from) &&
       (!to || day <= to) &&
       (!get('region') || row.REGION === get('region')) &&
-      (!get('month') || period(row.MONTH) === get('month')) &&
+      (!get('month') || periodCode(row.MONTH) === get('month')) &&
       (!customers.length || customers.includes(String(row.CUST_CODE)))
     );
   });
 }
 
-/** One row for each value of some columns, with what its rows add up to. */
+/** Groups rows by the columns `by`. Each result has the group's values, and the sums of what `columns` return. */
 function sums(rows: DashboardRow[], by: string[], columns: Record<string, (row: DashboardRow) => number>): ReportRow[] {
   const groups = new Map<string, ReportRow>();
   for (const row of rows) {
@@ -56,13 +57,13 @@ function sums(rows: DashboardRow[], by: string[], columns: Record<string, (row: 
 }
 
 const sales = { SALES: (row: DashboardRow) => Number(row.TOTAL), ORDERS: () => 1 };
-const falling = (rows: ReportRow[], column: string) =>
+const sortDescending = (rows: ReportRow[], column: string) =>
   rows.sort((one, other) => Number(other[column]) - Number(one[column]));
-const orders = (company: Company, get: Ask) => wanted(rowsOf(company, 'SalesOrdersServlet'), get);
-const lines = (company: Company, get: Ask) => wanted(rowsOf(company, 'SalesLinesServlet'), get);
+const orders = (company: Company, get: ReadParameter) => applyFilters(rowsOf(company, 'SalesOrdersServlet'), get);
+const lines = (company: Company, get: ReadParameter) => applyFilters(rowsOf(company, 'SalesLinesServlet'), get);
 const regions = ['North', 'East', 'South', 'West'];
 
-/** Where the company buys its spices, tea and rice. */
+/** States of India where the company buys goods. */
 const states = [
   'Kerala',
   'Assam',
@@ -77,14 +78,14 @@ const states = [
 ];
 
 /** Rows of the reports, by the name of the data source. */
-export const dataSources: Record<string, (company: Company, get: Ask, user: User) => ReportRow[]> = {
-  regions: (company, get) => falling(sums(orders(company, get), ['REGION'], sales), 'SALES'),
+export const dataSources: Record<string, (company: Company, get: ReadParameter, user: User) => ReportRow[]> = {
+  regions: (company, get) => sortDescending(sums(orders(company, get), ['REGION'], sales), 'SALES'),
   months(company, get) {
-    const known = sums(orders(company, get), ['MONTH', 'REGION'], sales);
-    const months = [...new Set(known.map(({ MONTH }) => period(MONTH)))].sort();
+    const totals = sums(orders(company, get), ['MONTH', 'REGION'], sales);
+    const months = [...new Set(totals.map(({ MONTH }) => periodCode(MONTH)))].sort();
     return months.map((month) => {
       const ofMonth = (region: string) =>
-        known.find((row) => period(row.MONTH) === month && row.REGION === region)?.SALES ?? 0;
+        totals.find((row) => periodCode(row.MONTH) === month && row.REGION === region)?.SALES ?? 0;
       return {
         MONTH: `${month.slice(4)}/${month.slice(0, 4)}`,
         ...Object.fromEntries(regions.map((region) => [region.toUpperCase(), ofMonth(region)])),
@@ -92,15 +93,15 @@ export const dataSources: Record<string, (company: Company, get: Ask, user: User
     });
   },
   region_customers: (company, get) =>
-    falling(sums(orders(company, get), ['REGION', 'CUST_NAME', 'CUST_CODE'], sales), 'SALES'),
+    sortDescending(sums(orders(company, get), ['REGION', 'CUST_NAME', 'CUST_CODE'], sales), 'SALES'),
   groups: (company, get) =>
-    falling(sums(lines(company, get), ['ITEM_GROUP'], { SALES: (row) => Number(row.AMOUNT) }), 'SALES'),
+    sortDescending(sums(lines(company, get), ['ITEM_GROUP'], { SALES: (row) => Number(row.AMOUNT) }), 'SALES'),
   status: (company, get) => sums(orders(company, get), ['ORDER_STATUS'], { ORDERS: () => 1 }),
   goods_by_region: (company, get) =>
     sums(lines(company, get), ['ITEM_GROUP', 'REGION'], { SALES: (row) => Number(row.AMOUNT) }),
   customers: (company, get) => {
     const [maya = '', omar = ''] = company.users.map(({ name }) => name);
-    return falling(sums(orders(company, get), ['CUST_CODE', 'CUST_NAME', 'CITY', 'REGION'], sales), 'SALES').map(
+    return sortDescending(sums(orders(company, get), ['CUST_CODE', 'CUST_NAME', 'CITY', 'REGION'], sales), 'SALES').map(
       (row) => ({
         ...row,
         AVERAGE: Math.round(Number(row.SALES) / Number(row.ORDERS)),
@@ -109,7 +110,7 @@ export const dataSources: Record<string, (company: Company, get: Ask, user: User
     );
   },
   targets: (company, get) =>
-    falling(sums(orders(company, get), ['REGION'], sales), 'SALES').map((row, index) => ({
+    sortDescending(sums(orders(company, get), ['REGION'], sales), 'SALES').map((row, index) => ({
       ...row,
       SALES: Math.round(Number(row.SALES)).toLocaleString('en'),
       SHARE: pick([92, 78, 64, 51], index),
@@ -137,7 +138,7 @@ export const dataSources: Record<string, (company: Company, get: Ask, user: User
       });
   },
   items: (company, get) =>
-    falling(
+    sortDescending(
       sums(lines(company, get), ['ITEM_DESCR'], { QTY: (row) => Number(row.QTY), SALES: (row) => Number(row.AMOUNT) }),
       'SALES',
     ),
@@ -163,9 +164,12 @@ const scope = (
 });
 const region = scope('region', 'Region', '2', { options: regions.map((name) => [name, name]), showOnTitle: '1' });
 const servlet = (path: string, ...names: string[]) => names.map((name) => ({ name, path, type: 'servlet' as const }));
-const figures = (...names: string[]) => servlet('DashboardDataServlet', ...names);
-const own = (...paths: string[]) => paths.flatMap((path) => servlet(path, path));
+/** Sources that `dataSources` answers. */
+const dashboardData = (...names: string[]) => servlet('DashboardDataServlet', ...names);
+/** Sources that are servlets of their own: the work summaries. */
+const ownServlets = (...paths: string[]) => paths.flatMap((path) => servlet(path, path));
 
+/** Link from a row to the report about its customer. */
 const toCustomer: ReportComponent['link'] = {
   report: 'customer_sales',
   title: 'What this customer buys',
@@ -173,7 +177,7 @@ const toCustomer: ReportComponent['link'] = {
   names: { cust_code: 'CUST_NAME' },
 };
 
-const ring = `<div style="display: flex; gap: 12px; align-items: center">
+const ringTemplate = `<div style="display: flex; gap: 12px; align-items: center">
   <div class="c100 p{SHARE}"><span>{SHARE}%</span><div class="slice"><div class="bar"></div><div class="fill"></div></div></div>
   <div><b>{REGION}</b><br>{SALES} sold<br>{ORDERS} orders</div></div>`;
 
@@ -188,7 +192,7 @@ export const reports: Record<string, ReportMetadata> = {
       scope('to_date', 'To', '4', { value: '0', required: true, showOnTitle: '1' }),
       region,
     ],
-    sources: figures(
+    sources: dashboardData(
       'regions',
       'months',
       'region_customers',
@@ -238,7 +242,7 @@ export const reports: Record<string, ReportMetadata> = {
         views: ['Overview'],
         isWide: true,
         layout: 'vertical',
-        template: ring,
+        template: ringTemplate,
       },
       {
         id: 'status',
@@ -327,7 +331,7 @@ export const reports: Record<string, ReportMetadata> = {
       scope('from_date', 'From', '4', { showOnTitle: '1' }),
       scope('to_date', 'To', '4', { showOnTitle: '1' }),
     ],
-    sources: figures('items', 'orders'),
+    sources: dashboardData('items', 'orders'),
     components: [
       {
         id: 'items',
@@ -369,7 +373,7 @@ export const reports: Record<string, ReportMetadata> = {
         popHelp: { objName: 'sales_order', fieldName: 'cust_code' },
       }),
     ],
-    sources: figures('customers', 'items'),
+    sources: dashboardData('customers', 'items'),
     components: [
       {
         id: 'accounts',
@@ -399,7 +403,7 @@ export const reports: Record<string, ReportMetadata> = {
   my_day: {
     metaData: '<Root><page_title>My Day</page_title><sub_title>With what is still on this device</sub_title></Root>',
     scope: [],
-    sources: own(
+    sources: ownServlets(
       'CurrentDaySummaryServlet',
       'CurrentDayWorkSKUDtlServlet',
       'MTDWorkDetailServlet',
@@ -454,7 +458,7 @@ export const reports: Record<string, ReportMetadata> = {
   my_leave: {
     metaData: '<Root><page_title>My Leave</page_title></Root>',
     scope: [],
-    sources: figures('leaves'),
+    sources: dashboardData('leaves'),
     components: [
       {
         id: 'leaves',
@@ -470,6 +474,7 @@ export const reports: Record<string, ReportMetadata> = {
   },
 };
 
+/** Pages by application. The type "GWT" is a report of this file, "QV" a dashboard of the component bundle. */
 const pages: Record<string, [title: string, type: string, uri: string][]> = {
   SFA: [
     ['Sales', 'GWT', 'sales_overview'],
@@ -479,7 +484,7 @@ const pages: Record<string, [title: string, type: string, uri: string][]> = {
   ESS: [['My Leave', 'GWT', 'my_leave']],
 };
 
-/** Pages of an application's dashboard. */
+/** Pages of the dashboard with which an application opens. */
 export const pagesOf = (application: string): DashBoardPage[] =>
   (pages[application] ?? []).map(([title, type, uri], index) => {
     return { id: String(index + 1), title, type, components: [{ id: uri, type, uri, groups: '' }] };

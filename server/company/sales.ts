@@ -9,14 +9,14 @@ import {
   serverAction,
   text,
   type SuiteObject,
-  type Work,
+  type Transaction,
 } from './definitions.ts';
 import { findMaster, headOf, recordsOf } from './records.ts';
 import { dayFromToday, pick } from './samples.ts';
 
 const regions = { N: 'North', E: 'East', S: 'South', W: 'West' };
 const units = { PC: 'Piece', BX: 'Box', KG: 'Kilogram' };
-const groups = { DRY: 'Dry goods', DAI: 'Dairy', DRK: 'Drinks', CLN: 'Cleaning' };
+const itemGroups = { DRY: 'Dry goods', DAI: 'Dairy', DRK: 'Drinks', CLN: 'Cleaning' };
 
 export const customer: SuiteObject = {
   name: 'customer',
@@ -25,10 +25,13 @@ export const customer: SuiteObject = {
   application: 'SFA',
   rights: { MAYA: 'VE', OMAR: '*' },
   summary: 'html',
+  documents: { refSeries: 'CUST', types: [] },
   forms: [
     {
       title: 'Customer',
       scrFlag: 'F',
+      thumbImageCol: 'cust_name',
+      thumbObj: 'customer',
       key: ['cust_code'],
       dispMetadata: '<cust_name> - <city>',
       keyInfo: 'cust_code,Name{cust_name}',
@@ -78,7 +81,7 @@ export const item: SuiteObject = {
       columns: [
         text('item_code', 'Code', { required: true, textCase: 'upper', limit: 8 }),
         text('item_descr', 'Description', { required: true }),
-        list('item_group', 'Group', groups, { required: true }),
+        list('item_group', 'Group', itemGroups, { required: true }),
         list('unit', 'Unit', units, { required: true }),
         money('rate', 'Price', { required: true }),
         day('available_from', 'Available from'),
@@ -87,11 +90,12 @@ export const item: SuiteObject = {
   ],
 };
 
+/** Fields of a document type, as the JSON text that `metaDataDef` takes. */
 const documentFields = (Details: DocumentField[]) => JSON.stringify({ Details });
 
 const amountOf = (value: string | undefined) => Number(value) || 0;
-/** An order line with this many pieces or more costs 5 percent less. */
-const manyPieces = 100;
+/** From this quantity on, an order line gets a further discount of 5 percent. */
+const discountQuantity = 100;
 
 export const salesOrder: SuiteObject = {
   name: 'sales_order',
@@ -169,7 +173,7 @@ export const salesOrder: SuiteObject = {
     editAction,
     serverAction('C', 'Confirm', 'confirm', { swipePosition: '-1', showConfirm: 'N' }),
     { id: 'L', title: 'Last order', actionType: 'U', objContext: '2', serviceHandler: '4', metName: 'last_order' },
-    // The following actions stand on the summary.
+    // The following actions are buttons of the summary.
     { id: 'N', title: 'New', actionType: 'S', objContext: '3' },
     { ...editAction, objContext: '3' },
     serverAction('C', 'Confirm', 'confirm', { objContext: '3', showConfirm: 'N' }),
@@ -193,24 +197,24 @@ export const salesOrder: SuiteObject = {
       return { column: 'CONFIRM_COL', value: 'Y' };
     },
   },
-  offers: {
+  offeredRows: {
     last_order({ company, rows }) {
       const customerOf = (record: TransactionRow[]) => rowsOf(record, 1)[0]?.values.cust_code;
       const last = recordsOf(company, 'sales_order').findLast((record) => customerOf(record) === customerOf(rows));
       return rowsOf(last ?? [], 2);
     },
   },
-  begin: (formNo): RowValues =>
+  initialValues: (formNo): RowValues =>
     formNo === 1
       ? { order_date: dayFromToday(0), terms: 'D30', partial: 'false', order_status: 'O', total: '0.00' }
       : { qty: '1' },
   recompute({ company, rows }) {
     let total = 0;
     for (const { values, state } of rowsOf(rows, 2)) {
-      const sold = findMaster(company, 'item', values.item_code);
-      const discount = amountOf(values.disc_perc) + (amountOf(values.qty) >= manyPieces ? 5 : 0);
-      const rate = amountOf(sold?.rate) * (1 - discount / 100);
-      values.item_descr = sold?.item_descr ?? '';
+      const soldItem = findMaster(company, 'item', values.item_code);
+      const discount = amountOf(values.disc_perc) + (amountOf(values.qty) >= discountQuantity ? 5 : 0);
+      const rate = amountOf(soldItem?.rate) * (1 - discount / 100);
+      values.item_descr = soldItem?.item_descr ?? '';
       values.rate = rate.toFixed(2);
       values.amount = (Number(values.rate) * amountOf(values.qty)).toFixed(2);
       if (state?.updateFlag !== 'D') total += Number(values.amount);
@@ -220,7 +224,7 @@ export const salesOrder: SuiteObject = {
       values.total = total.toFixed(2);
     }
   },
-  check({ company, rows }: Work) {
+  check({ company, rows }: Transaction) {
     const [order] = rowsOf(rows, 1);
     const refused = (column: string, message: string, description: string) => [
       { id: 'ORDER', column, message, description },
@@ -235,7 +239,7 @@ export const salesOrder: SuiteObject = {
   },
 };
 
-/** Changes the prices of a whole group. */
+/** A process that changes the prices of all items in a group. */
 export const priceRevision: SuiteObject = {
   name: 'price_revision',
   title: 'Price Revision',
@@ -252,7 +256,7 @@ export const priceRevision: SuiteObject = {
       keyInfo: 'item_group,percent',
       columns: [
         text('revision_no', 'Revision', { fixed: true, hidden: true }),
-        list('item_group', 'Group', groups, { required: true, recomputes: true }),
+        list('item_group', 'Group', itemGroups, { required: true, recomputes: true }),
         money('percent', 'Rise in %', { required: true, recomputes: true }),
         text('effects', 'Effects', { fixed: true }),
       ],
@@ -265,7 +269,7 @@ export const priceRevision: SuiteObject = {
       .filter(({ item_group }) => item_group === values.item_group);
     values.effects = raised.length ? `${raised.length} items, ${raised[0]!.item_descr} first` : '';
   },
-  saved({ company, rows }) {
+  afterSave({ company, rows }) {
     const { item_group, percent } = rowsOf(rows, 1)[0]!.values;
     for (const head of recordsOf(company, 'item').map(headOf))
       if (head.item_group === item_group) head.rate = (amountOf(head.rate) * (1 + amountOf(percent) / 100)).toFixed(2);
@@ -297,7 +301,7 @@ export const customers = (): RowValues[] =>
     };
   });
 
-const goods: [string, string, string, number][] = [
+const goods: [item_descr: string, item_group: string, unit: string, rate: number][] = [
   ['Rice, long grain', 'DRY', 'KG', 1.8], ['Red lentils', 'DRY', 'KG', 2.4], ['Wheat flour', 'DRY', 'KG', 0.95],
   ['Brown sugar', 'DRY', 'KG', 1.6], ['Sea salt', 'DRY', 'PC', 0.8], ['Penne', 'DRY', 'BX', 14.5],
   ['Olive oil 5 l', 'DRY', 'PC', 32], ['Chopped tomatoes', 'DRY', 'BX', 11.2], ['Whole milk', 'DAI', 'BX', 9.6],
@@ -318,7 +322,7 @@ export const items = (): RowValues[] =>
     available_from: dayFromToday(-400 + index * 7),
   }));
 
-/** Orders of the last half year, the newest last: the entered values of each form. */
+/** Orders of the last half year, the newest last: values by record, form and row. */
 export const orders = (): RowValues[][][] =>
   Array.from({ length: 140 }, (_, index) => [
     [

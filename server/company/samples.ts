@@ -1,9 +1,12 @@
 import { formatDate } from '../../src/base/index.ts';
 
-/** Sample data is the same on every start, but for its dates, which go with the calendar. */
+/**
+ * Element of a list at an index, which may lie behind the end. Sample data uses it in place of chance, so that only
+ * dates differ from one start to the next.
+ */
 export const pick = <T>(list: T[], index: number): T => list[index % list.length]!;
 
-/** The application's date form. */
+/** Pattern in which the suite writes dates. */
 export const datePattern = 'dd/MM/yyyy';
 
 export function dayFromToday(days: number): string {

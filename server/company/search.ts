@@ -15,10 +15,11 @@ import type { Column, SuiteObject } from './definitions.ts';
 import type { Company, User } from './index.ts';
 import { datePattern } from './samples.ts';
 
-/** How the users find their records: what each of them has saved, by user and object. */
+/** Filters, settings and earlier searches of all users. The keys of the first three are "MAYA sales_order". */
 interface SearchState {
   saved: Map<string, SavedFilter[]>;
   settings: Map<string, FeedSettings>;
+  /** Searched texts, the latest first. */
   searches: Map<string, string[]>;
   /** Tag ids by user, reference series and record. */
   tags: Map<string, Map<string, Map<string, string[]>>>;
@@ -34,13 +35,13 @@ export function searchStateOf(company: Company): SearchState {
   return state;
 }
 
-const ownKey = (user: User, objName: string) => `${user.code} ${objName}`;
-function held<Value>(map: Map<string, Value>, key: string, create: () => Value): Value {
+const keyOf = (user: User, objName: string) => `${user.code} ${objName}`;
+function getOrCreate<Value>(map: Map<string, Value>, key: string, create: () => Value): Value {
   if (!map.has(key)) map.set(key, create());
   return map.get(key)!;
 }
 
-/** The columns of the feed's rows, in the table that the database calls H. */
+/** Columns of a feed's rows. Filters name them as columns of the table H: "H.CUST_CODE". */
 const feedColumns = ({ forms }: SuiteObject): Column[] => forms[0]!.columns.filter(({ edit }) => edit !== 'attach');
 export const physicalNameOf = ({ name }: Pick<Column, 'name'>): string => `H.${name.toUpperCase()}`;
 
@@ -58,7 +59,7 @@ const periodArguments: Partial<SearchArgument>[] = [
   { name: 'from_date', label: 'From', type: 'date', period: 'from', required: 'Y' },
   { name: 'to_date', label: 'To', type: 'date', period: 'to', required: 'Y' },
 ];
-/** Search arguments of an object. An object with a period has two more, for its first and last day. */
+/** Search arguments of an object. An object with a period has two more: the first and the last day. */
 export const searchArgumentsOf = ({ period, searchArguments = [] }: SuiteObject): Partial<SearchArgument>[] => [
   ...(period ? periodArguments : []),
   ...searchArguments,
@@ -67,7 +68,11 @@ export const searchArgumentsOf = ({ period, searchArguments = [] }: SuiteObject)
 /**
  * Returns a test for rows that match a feed's query and arguments. Throws for an invalid query or an unknown column.
  */
-export function compileSearch(object: SuiteObject, query: string, given: FeedArgument[]): (head: RowValues) => boolean {
+export function compileSearch(
+  object: SuiteObject,
+  query: string,
+  feedArguments: FeedArgument[],
+): (head: RowValues) => boolean {
   const columns = new Map(
     feedColumns(object).map((column) => [
       physicalNameOf(column),
@@ -77,14 +82,16 @@ export function compileSearch(object: SuiteObject, query: string, given: FeedArg
   const filters = readQuery(query);
   for (const { column } of filters.flat())
     if (!columns.has(column.toUpperCase())) throw new Error(`${column} is no column of ${object.title}.`);
-  const ends = ['from_date', 'to_date'].map((name) => given.find((argument) => argument.name === name)?.value ?? '');
-  const [from, to] = ends.map((text) => (text ? parseDate(text, datePattern).getTime() : null));
-  const wanted = (object.searchArguments ?? []).map(({ name = '' }) => {
-    const value = given.find((argument) => argument.name === name)?.value ?? '';
+  const periodTexts = ['from_date', 'to_date'].map(
+    (name) => feedArguments.find((argument) => argument.name === name)?.value ?? '',
+  );
+  const [from, to] = periodTexts.map((text) => (text ? parseDate(text, datePattern).getTime() : null));
+  const requestedValues = (object.searchArguments ?? []).map(({ name = '' }) => {
+    const value = feedArguments.find((argument) => argument.name === name)?.value ?? '';
     return { name, values: value.split(',').filter(Boolean) };
   });
   return (head) => {
-    if (wanted.some(({ name, values }) => values.length && !values.includes(head[name] ?? ''))) return false;
+    if (requestedValues.some(({ name, values }) => values.length && !values.includes(head[name] ?? ''))) return false;
     const day = object.period && head[object.period.column];
     const time = day ? parseDate(day, datePattern).getTime() : 0;
     if (day && ((from && time < from) || (to && time > to))) return false;
@@ -97,7 +104,7 @@ export function compileSearch(object: SuiteObject, query: string, given: FeedArg
 }
 
 export const savedFiltersOf = (company: Company, user: User, object: SuiteObject): SavedFilter[] =>
-  held(searchStateOf(company).saved, ownKey(user, object.name), () =>
+  getOrCreate(searchStateOf(company).saved, keyOf(user, object.name), () =>
     object.name === 'sales_order'
       ? [
           { name: 'Large ones', expression: " H.TOTAL > '1000' ", isDefault: false },
@@ -115,7 +122,7 @@ const tags: FeedSettings['tags'] = [
 
 /** A user's settings for the feed of an object. At first they filter by the columns that have options. */
 export const settingsOf = (company: Company, user: User, object: SuiteObject): FeedSettings =>
-  held(searchStateOf(company).settings, ownKey(user, object.name), () => ({
+  getOrCreate(searchStateOf(company).settings, keyOf(user, object.name), () => ({
     tags: structuredClone(tags),
     filters: object.forms.flatMap(({ columns }, index) =>
       columns
@@ -128,7 +135,7 @@ export const settingsOf = (company: Company, user: User, object: SuiteObject): F
   }));
 
 export const topSearchesOf = (company: Company, user: User, objName: string): string[] =>
-  held(searchStateOf(company).searches, ownKey(user, objName), () => []);
+  getOrCreate(searchStateOf(company).searches, keyOf(user, objName), () => []);
 
 export const tagsOf = (company: Company, user: User): Map<string, Map<string, string[]>> =>
-  held(searchStateOf(company).tags, user.code, () => new Map([['D-ORD', new Map([['DO-1001', ['3']]])]]));
+  getOrCreate(searchStateOf(company).tags, user.code, () => new Map([['D-ORD', new Map([['DO-1001', ['3']]])]]));

@@ -21,32 +21,33 @@ export const notices: Notice[] = samples.map(([ASN_NO, SUPPLIER, count], index) 
     .map((descr, line) => ({ line: String(line + 1), descr, qty: String((line + 1) * 12 * (index + 1)) })),
 }));
 
-/** How often codes were made anew, by notice and line; and the references of the requests that have done so. */
+/** Version of the code of each notice and line, "ASN-2041 1". A line that is missing has version 1. */
 const versions = new WeakMap<Company, Map<string, number>>();
+/** References of the requests that have renewed codes. A request that comes again changes nothing. */
 const references = new WeakMap<Company, Set<string>>();
 
 export function codesOf(company: Company, asnNo: string): ShippingCodes {
   const notice = notices.find(({ row }) => row.ASN_NO === asnNo);
   if (!notice) return { result: 'failure', error: `There is no shipping notice ${asnNo}.` };
-  const made = versions.get(company);
+  const versionsByLine = versions.get(company);
   const codes = notice.lines.map((line) => {
-    const version = made?.get(`${asnNo} ${line.line}`) ?? 1;
+    const version = versionsByLine?.get(`${asnNo} ${line.line}`) ?? 1;
     return { ...line, data: JSON.stringify({ asn: asnNo, line: line.line, qty: line.qty, version }) };
   });
   return { result: 'success', asnNo, codes };
 }
 
-/** Makes new codes for one line, or for all lines. The earlier codes become invalid. */
+/** Renews the code of one line, or of "ALL" lines. The earlier codes become invalid. */
 export function renewCodes(company: Company, asnNo: string, line: string, reference: string): ShippingCodes {
-  const done = references.get(company) ?? new Set();
-  references.set(company, done);
-  if (done.has(reference)) return codesOf(company, asnNo);
-  done.add(reference);
-  const made = versions.get(company) ?? new Map<string, number>();
-  versions.set(company, made);
+  const handledReferences = references.get(company) ?? new Set();
+  references.set(company, handledReferences);
+  if (handledReferences.has(reference)) return codesOf(company, asnNo);
+  handledReferences.add(reference);
+  const versionsByLine = versions.get(company) ?? new Map<string, number>();
+  versions.set(company, versionsByLine);
   for (const one of notices.find(({ row }) => row.ASN_NO === asnNo)?.lines ?? []) {
     const key = `${asnNo} ${one.line}`;
-    if (line === 'ALL' || line === one.line) made.set(key, (made.get(key) ?? 1) + 1);
+    if (line === 'ALL' || line === one.line) versionsByLine.set(key, (versionsByLine.get(key) ?? 1) + 1);
   }
   return codesOf(company, asnNo);
 }

@@ -34,14 +34,15 @@ type Post = Omit<CollabPost, 'reactions' | 'comments' | 'attachmentCount'>;
 export interface Social {
   groups: Group[];
   circles: Circle[];
-  /** People and circles that a user keeps, by his code. */
-  kept: Map<string, Entity[]>;
-  /** Oldest first. */
+  /** People and circles on a user's own list, by user code. */
+  contacts: Map<string, Entity[]>;
+  /** Posts, oldest first. A post belongs to a group, or to a user's space: then `groupId` is the user code. */
   posts: Post[];
-  /** Ids of what was made, by the reference that came with it: what is sent twice is kept once. */
-  taken: Map<string, string>;
+  /** Ids of new posts, groups and the like, by the reference of the request. A repeated request creates nothing new. */
+  idsByReference: Map<string, string>;
   comments: CommentInfoBean[];
   reactions: { postId: string; userId: string; id: string; at: number }[];
+  /** Notifications that users have not read, with the user code of the receiver. */
   notifications: (VeltoNotification & { to: string })[];
   sent: (SentMessage & { from: string })[];
   /** Annotations by the record and element that they belong to. */
@@ -85,7 +86,7 @@ const group = (
   ...rest,
 });
 
-const said: [group: string, owner: string, hoursAgo: number, message: string, comments: [string, string][]][] = [
+const samplePosts: [group: string, owner: string, hoursAgo: number, message: string, comments: [string, string][]][] = [
   ['G2', 'TESS', 75, 'The cold store is open again. Deliveries go through gate 3 until Friday.', []],
   ['G1', 'TESS', 52, 'Who has the key to the demo van?', [['MAYA', 'It hangs in the office, second hook.']]],
   ['MAYA', 'MAYA', 50, 'Notes for the spring fair: stand 14, bring the small display.', []],
@@ -104,15 +105,15 @@ const said: [group: string, owner: string, hoursAgo: number, message: string, co
   ['G1', 'MAYA', 3, 'The new price list is in the documents of order SO-1140.', []],
 ];
 
-const shared: [from: string, hoursAgo: number, message: string, to: string][] = [
+const sampleMessages: [from: string, hoursAgo: number, message: string, to: string][] = [
   ['MAYA', 97, 'The leaflet of Harbour Oats, for those who visit hotels this week.', 'Regional Managers, Tess Okafor'],
   ['MAYA', 29, 'Our stand at the fair: who brings what?', 'Fair Team'],
   ['MAYA', 5, 'Northside Cash & Carry has moved its order to the morning.', 'Omar Haddad'],
 ];
 
 export function socialOf(company: Company): Social {
-  const known = stores.get(company);
-  if (known) return known;
+  const existing = stores.get(company);
+  if (existing) return existing;
   const social: Social = {
     groups: [
       group(company, 'G1', 'Field Sales North', 'What happens on the road', 'OMAR', [
@@ -147,7 +148,7 @@ export function socialOf(company: Company): Social {
         members: ['MAYA', 'TESS', 'ASHA'].map((code) => userEntity(company, code)),
       },
     ],
-    kept: new Map([
+    contacts: new Map([
       [
         'MAYA',
         [
@@ -158,11 +159,11 @@ export function socialOf(company: Company): Social {
       ],
     ]),
     posts: [],
-    taken: new Map(),
+    idsByReference: new Map(),
     comments: [],
     reactions: [],
     notifications: [],
-    sent: shared.map(([from, hoursAgo, POST_DESCR, toList]) => {
+    sent: sampleMessages.map(([from, hoursAgo, POST_DESCR, toList]) => {
       return { from, CHG_DATE: Date.now() - hoursAgo * hour, POST_DESCR, toList };
     }),
     annotations: new Map(),
@@ -170,22 +171,22 @@ export function socialOf(company: Company): Social {
     counter: 100,
   };
   stores.set(company, social);
-  for (const [groupId, owner, hoursAgo, message, comments] of said) {
+  for (const [groupId, owner, hoursAgo, message, comments] of samplePosts) {
     const date = Date.now() - hoursAgo * hour;
-    const { postId } = keepPost(company, { groupId, owner, message, date });
+    const { postId } = addPost(company, { groupId, owner, message, date });
     for (const [index, [author, text]] of comments.entries())
-      keepComment(company, author, postId, text, date + (index + 1) * 600_000);
+      addComment(company, author, postId, text, date + (index + 1) * 600_000);
     if (comments.length) social.reactions.push({ postId, userId: 'ASHA', id: '1', at: date + 60_000 });
   }
-  // What was said about an order, below its documents.
+  // Comments on an order: the client shows them below its documents.
   const [question, answered] = [
-    keepComment(company, 'OMAR', 'SO-1140', 'Is the gate at the back open?', Date.now() - 30 * hour),
-    keepComment(company, 'ASHA', 'SO-1140', 'Two boxes came late.', Date.now() - 26 * hour),
-    keepComment(company, 'OMAR', 'SO-1140', 'The invoice is on its way.', Date.now() - hour),
+    addComment(company, 'OMAR', 'SO-1140', 'Is the gate at the back open?', Date.now() - 30 * hour),
+    addComment(company, 'ASHA', 'SO-1140', 'Two boxes came late.', Date.now() - 26 * hour),
+    addComment(company, 'OMAR', 'SO-1140', 'The invoice is on its way.', Date.now() - hour),
   ];
-  keepComment(company, 'ASHA', question.CI, 'From seven on.', Date.now() - 29 * hour);
-  keepComment(company, 'OMAR', answered.CI, 'Thanks, I have told the depot.', Date.now() - 25 * hour);
-  // A longer past, to page through.
+  addComment(company, 'ASHA', question.CI, 'From seven on.', Date.now() - 29 * hour);
+  addComment(company, 'OMAR', answered.CI, 'Thanks, I have told the depot.', Date.now() - 25 * hour);
+  // Older posts, so that the group has several pages.
   const words = [
     'Route plan is out.',
     'Van 2 is back from service.',
@@ -202,15 +203,15 @@ export function socialOf(company: Company): Social {
     isDeleted: index === 20,
   }));
   social.posts.unshift(...past);
-  const tell = (to: string, from: string, message: string, redirect: string) =>
+  const notifyUser = (to: string, from: string, message: string, redirect: string) =>
     notify(company, to, from, message, redirect);
-  tell('MAYA', 'OMAR', 'Omar Haddad has added you to Field Sales North.', 'SOC.G1');
-  tell('MAYA', 'OMAR', 'Please look at order SO-1140 again: the customer has called.', 'sales_order:SO-1140');
+  notifyUser('MAYA', 'OMAR', 'Omar Haddad has added you to Field Sales North.', 'SOC.G1');
+  notifyUser('MAYA', 'OMAR', 'Please look at order SO-1140 again: the customer has called.', 'sales_order:SO-1140');
   const answer = { response: 'Albion Stores pays within <b>30 days</b> from today on.', modelName: 'Credit control' };
   const request = 'When does Albion Stores pay?';
   const start = writeAssistantStart(request, { Response: { identity: 'credit-1', ...answer } });
-  tell('MAYA', 'OMAR', 'The assistant has an answer about Albion Stores.', `AST.${start}`);
-  tell('OMAR', 'TESS', 'The gates of the Harbour Depot have changed.', 'SOC.G2');
+  notifyUser('MAYA', 'OMAR', 'The assistant has an answer about Albion Stores.', `AST.${start}`);
+  notifyUser('OMAR', 'TESS', 'The gates of the Harbour Depot have changed.', 'SOC.G2');
   return social;
 }
 
@@ -228,21 +229,22 @@ export function notify(company: Company, to: string, from: string, message: stri
   });
 }
 
-/** Keeps a post; its documents lie under the reference that they were uploaded with. */
-export function keepPost(
+/** Adds a post. `reference` is the id under which its documents were uploaded. */
+export function addPost(
   company: Company,
-  { reference = '', ...told }: Pick<Post, 'groupId' | 'owner' | 'message' | 'date'> & { reference?: string },
+  { reference = '', ...content }: Pick<Post, 'groupId' | 'owner' | 'message' | 'date'> & { reference?: string },
 ): Post {
   const social = socialOf(company);
   const postId = `P${++social.counter}`;
-  const post = { ...told, postId, ownerName: nameOfUser(company, told.owner), isDeleted: false };
+  const post = { ...content, postId, ownerName: nameOfUser(company, content.owner), isDeleted: false };
   social.posts.push(post);
   const records = company.records.get(postObject.objName);
-  records?.push([savedRow(1, 1, { post_ref: `${postId}~${told.groupId}`, files: reference }, ['post_ref'])]);
+  records?.push([savedRow(1, 1, { post_ref: `${postId}~${content.groupId}`, files: reference }, ['post_ref'])]);
   return post;
 }
 
-export function keepComment(
+/** Adds a comment. `parent` is the id of a post, a comment or a record. */
+export function addComment(
   company: Company,
   owner: string,
   parent: string,
@@ -263,6 +265,7 @@ export function keepComment(
   return comment;
 }
 
+/** Comments `start` to `end`, the newest first. `RM` is their number if there are more of them, or else 0. */
 export function listComments(company: Company, parent: string, start: number, end: number): CommentList {
   const { comments } = socialOf(company);
   const all = comments.filter(({ PI }) => PI === parent).reverse();
@@ -275,24 +278,24 @@ export function listComments(company: Company, parent: string, start: number, en
 export function reactionsOf(company: Company, postId: string): Reactions {
   const answer: Reactions = {};
   for (const one of socialOf(company).reactions.filter((reaction) => reaction.postId === postId)) {
-    const told = (answer[one.id] ??= { count: 0, usersList: [] });
-    told.count++;
-    told.usersList.push({ userId: one.userId, userName: nameOfUser(company, one.userId), addTimestamp: one.at });
+    const reaction = (answer[one.id] ??= { count: 0, usersList: [] });
+    reaction.count++;
+    reaction.usersList.push({ userId: one.userId, userName: nameOfUser(company, one.userId), addTimestamp: one.at });
   }
   return answer;
 }
 
-/** Comments that come with each post. */
+/** Number of comments that are sent with each post. */
 const firstComments = 2;
 
-export const tellPost = (company: Company, post: Post): CollabPost => ({
+export const postWithComments = (company: Company, post: Post): CollabPost => ({
   ...post,
   attachmentCount: listDocuments(company, postObject.objName, `${post.postId}~${post.groupId}`).length,
   reactions: reactionsOf(company, post.postId),
   comments: listComments(company, post.postId, 1, firstComments),
 });
 
-/** Codes of the users behind people and circles. */
+/** User codes of people and of the members of circles, each once. */
 export function peopleIn(company: Company, entities: readonly Entity[]): string[] {
   const { circles } = socialOf(company);
   const codes = entities.flatMap(({ id, kind }) =>

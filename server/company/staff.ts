@@ -3,25 +3,25 @@ import type { RowValues } from '../../src/contract/index.ts';
 import { day, editAction, list, number, rowsOf, serverAction, text, type SuiteObject } from './definitions.ts';
 import { datePattern, dayFromToday, pick } from './samples.ts';
 
-const kinds = { ANN: 'Annual leave', SIC: 'Sick leave', PAR: 'Parental leave', UNP: 'Unpaid leave' };
-const dayLength = 86_400_000;
+const leaveTypes = { ANN: 'Annual leave', SIC: 'Sick leave', PAR: 'Parental leave', UNP: 'Unpaid leave' };
+const millisecondsPerDay = 86_400_000;
 
 const daysBetween = (from: string | undefined, to: string | undefined): number => {
   try {
     const [first, last] = [from, to].map((text) => parseDate(text ?? '', datePattern).getTime());
-    return Math.round((last! - first!) / dayLength) + 1;
+    return Math.round((last! - first!) / millisecondsPerDay) + 1;
   } catch {
     return 0;
   }
 };
 
-/** The page that a manager decides by. It can show who else is away; the page's own functions do that. */
+/** HTML of a request for its approver. The client has the function that the button calls: it loads the calendar. */
 function drawLeave(head: RowValues): string {
   const { leave_no = '', emp_code = '', emp_name = '', from_date = '', to_date = '', leave_type = '' } = head;
   const hidden = (id: string, value: string) => `<input type="hidden" id="${id}" value="${escapeHtml(value)}">`;
   const rows = Object.entries({
     Name: emp_name,
-    Kind: kinds[leave_type as keyof typeof kinds] ?? leave_type,
+    Kind: leaveTypes[leave_type as keyof typeof leaveTypes] ?? leave_type,
     From: from_date,
     To: to_date,
     Days: head.days ?? '',
@@ -56,7 +56,7 @@ export const leaveRequest: SuiteObject = {
         text('leave_no', 'Request', { fixed: true }),
         text('emp_code', 'Employee', { fixed: true, hidden: true }),
         text('emp_name', 'Name', { fixed: true }),
-        list('leave_type', 'Kind', kinds, { required: true }),
+        list('leave_type', 'Kind', leaveTypes, { required: true }),
         day('from_date', 'From', { required: true, recomputes: true }),
         day('to_date', 'To', { required: true, recomputes: true }),
         number('days', 'Days', { fixed: true }),
@@ -71,7 +71,7 @@ export const leaveRequest: SuiteObject = {
     serverAction('C', 'Confirm', 'approve', { swipePosition: '-1' }),
     serverAction('X', 'Cancel', 'refuse', { swipePosition: '-2' }),
   ],
-  shows: ({ emp_code }, user) => emp_code === user.employeeCode || user.code === 'OMAR',
+  isVisibleTo: ({ emp_code }, user) => emp_code === user.employeeCode || user.code === 'OMAR',
   services: {
     approve(head) {
       head.approval = 'Y';
@@ -87,8 +87,8 @@ export const leaveRequest: SuiteObject = {
     rolesOf: () => [{ name: 'Manager', userCode: 'OMAR' }],
     reasons: { S: ['Enjoy your time', 'Please hand over first'], R: ['Too many are away', 'Please choose other days'] },
     isWaiting: ({ approval }) => approval === 'W',
-    tell: ({ emp_name = '', leave_type = '', days, from_date = '' }) => ({
-      title: `${kinds[leave_type as keyof typeof kinds]}, ${days} days from ${from_date}`,
+    entryTexts: ({ emp_name = '', leave_type = '', days, from_date = '' }) => ({
+      title: `${leaveTypes[leave_type as keyof typeof leaveTypes]}, ${days} days from ${from_date}`,
       sender: emp_name,
       createDate: dayFromToday(-2),
     }),
@@ -96,7 +96,7 @@ export const leaveRequest: SuiteObject = {
     draw: drawLeave,
   },
   messages: { NOEDITC: 'An approved request stays as it is.', NOEDITX: 'A refused request stays as it is.' },
-  begin: (_, { user }): RowValues => ({ emp_code: user.employeeCode, emp_name: user.name, approval: 'W' }),
+  initialValues: (_, { user }): RowValues => ({ emp_code: user.employeeCode, emp_name: user.name, approval: 'W' }),
   recompute({ rows }) {
     for (const { values } of rowsOf(rows, 1))
       values.days = String(Math.max(0, daysBetween(values.from_date, values.to_date)));
@@ -124,7 +124,7 @@ export const leaves = (): RowValues[][][] =>
       leave_no: `L-${1001 + index}`,
       emp_code,
       emp_name,
-      leave_type: pick(Object.keys(kinds), index * 3),
+      leave_type: pick(Object.keys(leaveTypes), index * 3),
       from_date: dayFromToday(from),
       to_date: dayFromToday(from + 1 + (index % 6)),
       phone: '',

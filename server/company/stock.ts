@@ -4,7 +4,7 @@ import { dayFromToday, pick } from './samples.ts';
 
 const kinds = { IN: 'Received', OUT: 'Delivered', ADJ: 'Counted' };
 
-/** A stock move. There are so many that the feed loads them page by page. */
+/** Stock movements. There are 5,000 of them, so that the feed loads them page by page. */
 export const stockMove: SuiteObject = {
   name: 'stock_move',
   title: 'Stock Movements',

@@ -9,7 +9,8 @@ const goods: Form['columns'] = [
   text('item_code', 'Item', { lookup: 'item', required: true, recomputes: true }),
   text('item_descr', 'Description', { fixed: true }),
 ];
-const ofCall = (title: string, key: string, columns: Form['columns']): Form => ({
+/** A sub-form of a call, with rows for each visited outlet. */
+const callSubForm = (title: string, key: string, columns: Form['columns']): Form => ({
   title,
   scrFlag: 'T',
   formType: 'SP',
@@ -18,7 +19,7 @@ const ofCall = (title: string, key: string, columns: Form['columns']): Form => (
   columns: [outlet, ...columns],
 });
 
-/** A salesman's day, entered on the way: today's work summaries count it before it has been sent. */
+/** A salesman's report of his day. The device includes it in today's work summaries before it has been sent. */
 export const dayReport: SuiteObject = {
   name: 'strg_meet_dcr_realtime_wiz',
   title: 'Day Report',
@@ -67,15 +68,18 @@ export const dayReport: SuiteObject = {
       ],
     },
     {
-      ...ofCall('Orders', 'item_code', [
+      ...callSubForm('Orders', 'item_code', [
         ...goods,
         number('quantity', 'Quantity', { required: true }),
         money('value', 'Value', { required: true }),
       ]),
       dispMetadata: '<item_descr> - <quantity> - <value>',
     },
-    { ...ofCall('Samples', 'item_code', [...goods, number('samples', 'Samples')]), dispMetadata: '<item_descr>' },
-    { ...ofCall('Displays', 'display', [text('display', 'Display', { required: true })]), dispMetadata: '<display>' },
+    { ...callSubForm('Samples', 'item_code', [...goods, number('samples', 'Samples')]), dispMetadata: '<item_descr>' },
+    {
+      ...callSubForm('Displays', 'display', [text('display', 'Display', { required: true })]),
+      dispMetadata: '<display>',
+    },
     {
       title: 'Remarks',
       scrFlag: 'F',
@@ -83,8 +87,9 @@ export const dayReport: SuiteObject = {
       columns: [text('remarks', 'Remarks', { edit: 'textarea', limit: 500 })],
     },
   ],
-  shows: ({ sales_pers }, { code }) => sales_pers === code,
-  begin: (formNo, { user }): RowValues => (formNo === 1 ? { event_date: dayFromToday(0), sales_pers: user.code } : {}),
+  isVisibleTo: ({ sales_pers }, { code }) => sales_pers === code,
+  initialValues: (formNo, { user }): RowValues =>
+    formNo === 1 ? { event_date: dayFromToday(0), sales_pers: user.code } : {},
   recompute({ company, rows }) {
     for (const { values } of rowsOf(rows, 4))
       values.cust_name = findMaster(company, 'customer', values.strg_code)?.cust_name ?? '';
@@ -94,7 +99,7 @@ export const dayReport: SuiteObject = {
 };
 
 const goodsOf = (line: number) => `I${2001 + (line % 24)}`;
-/** Maya's days of this month. */
+/** Maya's reports of this month. */
 export const workDays = (): RowValues[][][] =>
   Array.from({ length: new Date().getDate() }, (_, index) => {
     const outlets = Array.from({ length: 4 + (index % 3) }, (__, call) => `C${1001 + ((index * 4 + call) % 24)}`);
@@ -122,13 +127,16 @@ export const workDays = (): RowValues[][][] =>
   });
 
 /** Number of outlets that a salesman is to visit in a day. */
-const planned = 10;
+const plannedCalls = 10;
 const sum = (values: number[]) => Math.round(values.reduce((total, value) => total + value, 0) * 100) / 100;
 
-/** Totals of a day's report. */
+/**
+ * Totals of a day's report: `tc` visited outlets, `pc` those that ordered, `ordval` the value of the orders, `tlsd` the
+ * number of order lines, `Strg_Code` the outlets that ordered.
+ */
 function figuresOf(record: SavedRecord) {
   const lines = rowsOf(record, 5).map(({ values }) => values);
-  const codes = (kept: RowValues[]) => [...new Set(kept.map(({ strg_code = '' }) => strg_code))];
+  const codes = (rowList: RowValues[]) => [...new Set(rowList.map(({ strg_code = '' }) => strg_code))];
   return {
     tc: rowsOf(record, 4).length,
     pc: codes(lines.filter(({ value }) => Number(value) >= 1)).length,
@@ -139,15 +147,20 @@ function figuresOf(record: SavedRecord) {
   };
 }
 
-/** The work summaries of a user, from the days that have come to the server. */
-export function summariesOf(records: SavedRecord[], { code }: User): Record<WorkSummary, ReportRow[]> {
-  const today = dayFromToday(0);
-  const mine = records.filter((record) => headOf(record).sales_pers === code);
-  const thisMonth = mine.filter((record) => headOf(record).event_date?.slice(3) === today.slice(3));
-  // The last report of a day counts, as on the device.
-  const days = new Map(thisMonth.map((record) => [headOf(record).event_date, record]));
+/** The user's reports of this month, by day. The last report of a day counts, as on the device. */
+function reportsOfMonth(records: SavedRecord[], { code }: User): Map<string | undefined, SavedRecord> {
+  const month = dayFromToday(0).slice(3);
+  const reports = records.filter((record) => {
+    const { event_date, sales_pers } = headOf(record);
+    return sales_pers === code && event_date?.slice(3) === month;
+  });
+  return new Map(reports.map((record) => [headOf(record).event_date, record]));
+}
+
+/** A row for each report. `day_tlsd` adds up the order lines so far, `tlsd` is their average for a day. */
+function dayRows(reports: Iterable<SavedRecord>): ReportRow[] {
   let day_tlsd = 0;
-  const month = [...days.values()].map((record, index): ReportRow => {
+  return [...reports].map((record, index) => {
     const { tlsd, ...figures } = figuresOf(record);
     day_tlsd += tlsd;
     const day_count = index + 1;
@@ -159,37 +172,58 @@ export function summariesOf(records: SavedRecord[], { code }: User): Record<Work
       tlsd: sum([day_tlsd / day_count]),
     };
   });
-  const now = days.get(today) ?? [];
-  const { Strg_Code: _, ...figures } = figuresOf(now);
-  const lines = rowsOf(now, 5).map(({ values }) => values);
-  const booked = [...new Set(lines.map(({ item_descr = '' }) => item_descr))].map((sku_name): ReportRow => {
-    const own = lines.filter(({ item_descr }) => item_descr === sku_name);
-    const qty_booked = sum(own.map(({ quantity }) => Number(quantity)));
-    return { date: today, sku_name, outlet_booked: own.length, qty_booked };
-  });
-  const open = planned - figures.tc;
-  const day: ReportRow[] = [{ To_Calls: planned, ...figures, callbal: open > 0 ? open - 1 : open }];
-  const of = (column: string) => sum(month.map((row) => Number(row[column])));
-  const outlets = new Set(month.flatMap(({ Strg_Code }) => String(Strg_Code).split(',')).filter(Boolean));
-  const totals: ReportRow[] = [
-    {
-      tc: of('tc'),
-      pc: of('pc'),
-      ordval: of('ordval'),
-      display: of('display'),
-      tlsd: month.at(-1)?.tlsd ?? 0,
-      eco: outlets.size,
-    },
-  ];
-  const count = (column: string) => sum(booked.map((row) => Number(row[column])));
+}
+
+/** Totals of the rows of a month. `eco` is the number of outlets that have ordered. */
+function totalOfMonth(days: ReportRow[]): ReportRow {
+  const total = (column: string) => sum(days.map((row) => Number(row[column])));
+  const outlets = new Set(days.flatMap(({ Strg_Code }) => String(Strg_Code).split(',')).filter(Boolean));
   return {
-    CurrentDayWorkSKUDtlServlet: booked,
-    CurrentDaySummaryDetailServlet: day,
-    CurrentDayWorkDtlServlet: [{ outlet_booked: count('outlet_booked'), qty_booked: count('qty_booked') }],
-    CurrentDaySummaryServlet: day,
-    MTDWorkDetailServlet: month,
-    MTDWorkSummaryServlet: totals,
-    MTDWorkDtlParentServlet: totals,
-    MTDWorkParentServlet: totals,
+    tc: total('tc'),
+    pc: total('pc'),
+    ordval: total('ordval'),
+    display: total('display'),
+    tlsd: days.at(-1)?.tlsd ?? 0,
+    eco: outlets.size,
+  };
+}
+
+/** Today's visits, beside those that were planned. */
+function visitsOfToday(report: SavedRecord): ReportRow {
+  const { Strg_Code: _, ...figures } = figuresOf(report);
+  const missingCalls = plannedCalls - figures.tc;
+  return { To_Calls: plannedCalls, ...figures, callbal: missingCalls > 0 ? missingCalls - 1 : missingCalls };
+}
+
+/** A row for each item that was ordered today. */
+function itemsOfToday(report: SavedRecord): ReportRow[] {
+  const lines = rowsOf(report, 5).map(({ values }) => values);
+  return [...new Set(lines.map(({ item_descr = '' }) => item_descr))].map((sku_name) => {
+    const ownLines = lines.filter(({ item_descr }) => item_descr === sku_name);
+    const qty_booked = sum(ownLines.map(({ quantity }) => Number(quantity)));
+    return { date: dayFromToday(0), sku_name, outlet_booked: ownLines.length, qty_booked };
+  });
+}
+
+/** Work summaries of a user, from the reports that the server has. */
+export function summariesOf(records: SavedRecord[], user: User): Record<WorkSummary, ReportRow[]> {
+  const reports = reportsOfMonth(records, user);
+  const todaysReport = reports.get(dayFromToday(0)) ?? [];
+  const items = itemsOfToday(todaysReport);
+  const totalOfItems = (column: string) => sum(items.map((row) => Number(row[column])));
+  const visits = [visitsOfToday(todaysReport)];
+  const days = dayRows(reports.values());
+  const month = [totalOfMonth(days)];
+  return {
+    CurrentDayWorkSKUDtlServlet: items,
+    CurrentDaySummaryDetailServlet: visits,
+    CurrentDayWorkDtlServlet: [
+      { outlet_booked: totalOfItems('outlet_booked'), qty_booked: totalOfItems('qty_booked') },
+    ],
+    CurrentDaySummaryServlet: visits,
+    MTDWorkDetailServlet: days,
+    MTDWorkSummaryServlet: month,
+    MTDWorkDtlParentServlet: month,
+    MTDWorkParentServlet: month,
   };
 }

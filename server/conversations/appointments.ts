@@ -12,7 +12,7 @@ import {
 } from '../../src/contract/index.ts';
 import type { Company, User } from '../company/index.ts';
 import { answerOnce } from '../once.ts';
-import type { Call, Conversation, Reply, Session } from '../suite.ts';
+import type { Conversation, Reply, SessionCall } from '../suite.ts';
 
 const specialities = { GP: 'General medicine', PED: 'Children', EYE: 'Eyes', SKIN: 'Skin' };
 const localities = { L1: 'Port Ellery', L2: 'Norwick', L3: 'Highbridge', L4: 'Eastmoor' };
@@ -23,11 +23,12 @@ interface Practice {
   bookings: Map<string, Booking>;
   /** Family members by the patient's user code. */
   families: Map<string, FamilyMember[]>;
-  /** What users have entered about themselves as doctors. */
+  /** Details that users have entered about themselves as doctors, by user code. */
   details: Map<string, DoctorDetails>;
 }
-const kept = new WeakMap<Company, Practice>();
+const practices = new WeakMap<Company, Practice>();
 
+/** Sample doctors. Their visiting hours are written as "days|from|to|locality"; the days are digits, 1 for Sunday. */
 function createDoctors(): Doctor[] {
   const doctor = (code: string, name: string, speciality: keyof typeof specialities, ...visits: string[]): Doctor => ({
     SC_CODE: code,
@@ -55,16 +56,16 @@ function createDoctors(): Doctor[] {
 }
 
 function practiceOf(company: Company): Practice {
-  let practice = kept.get(company);
+  let practice = practices.get(company);
   if (!practice)
-    kept.set(
+    practices.set(
       company,
       (practice = { doctors: createDoctors(), bookings: new Map(), families: new Map(), details: new Map() }),
     );
   return practice;
 }
 
-/** Appointments that were booked. */
+/** Booked appointments. */
 export const bookingsOf = (company: Company): Booking[] => [...practiceOf(company).bookings.values()];
 
 const familyOf = (company: Company, { code }: User): FamilyMember[] => {
@@ -74,39 +75,42 @@ const familyOf = (company: Company, { code }: User): FamilyMember[] => {
 };
 
 const json = (value: unknown): Reply => ({ type: 'application/json; charset=utf-8', body: JSON.stringify(value) });
-const say = (answer: AppointmentAnswer): Reply => json(answer);
-const firstOf = (reply: Reply) => JSON.parse((reply as { body: string }).body) as AppointmentAnswer;
+const writeAnswer = (answer: AppointmentAnswer): Reply => json(answer);
+const readAnswer = (reply: Reply) => JSON.parse((reply as { body: string }).body) as AppointmentAnswer;
 
-function book(call: Call & { session: Session }): Reply {
+function book(call: SessionCall): Reply {
   const booking = JSON.parse(call.body) as Booking;
   const { doctors, bookings } = practiceOf(call.suite.company);
   const visits = doctors.find(({ SC_CODE }) => SC_CODE === booking.SC_CODE)?.VISITS ?? [];
   if (!visits.some(({ VISIT_REF_NO }) => VISIT_REF_NO === booking.VISIT_REF_NO))
-    return say({ result: 'failure', description: 'The doctor has changed these visiting hours. Please choose again.' });
-  // The same booking may come again, perhaps with other contents.
+    return writeAnswer({
+      result: 'failure',
+      description: 'The doctor has changed these visiting hours. Please choose again.',
+    });
+  // A booking that is sent again, perhaps with changes, replaces the first one.
   bookings.set(`${call.session.user.code} ${call.get('randomStr')}`, booking);
   const description = `Your appointment with ${booking.SC_NAME} on ${booking.APPOINT_DATE} is booked.`;
-  return say({ result: 'success', description });
+  return writeAnswer({ result: 'success', description });
 }
 
-function addMember(call: Call & { session: Session }): Reply {
+function addMember(call: SessionCall): Reply {
   const { NAME, RELATION } = JSON.parse(call.body) as FamilyForm;
   const family = familyOf(call.suite.company, call.session.user);
   return answerOnce(call, (before) => {
-    const PATIENT_REF_NO = (before && firstOf(before).PATIENT_REF_NO) || String(family.length + 1);
+    const PATIENT_REF_NO = (before && readAnswer(before).PATIENT_REF_NO) || String(family.length + 1);
     const member = { PATIENT_REF_NO, REL_NAME: `${RELATION}: ${NAME}` };
-    const old = family.find((one) => one.PATIENT_REF_NO === PATIENT_REF_NO);
-    if (old) Object.assign(old, member);
+    const savedMember = family.find((one) => one.PATIENT_REF_NO === PATIENT_REF_NO);
+    if (savedMember) Object.assign(savedMember, member);
     else family.push(member);
-    return say({ result: 'success', PATIENT_REF_NO });
+    return writeAnswer({ result: 'success', PATIENT_REF_NO });
   });
 }
 
 const detailsOf = (company: Company, { code, name, email, mobile }: User): DoctorDetails =>
   practiceOf(company).details.get(code) ?? { contact: { SC_NAME: name, EMAIL_ID: email, MOBILE_NO: mobile } };
 
-/** A user who has entered visiting hours can be found as a doctor. */
-function saveDetails({ suite: { company }, session: { user }, body }: Call & { session: Session }): Reply {
+/** Saves a user's details as a doctor. Patients find him once he has entered visiting hours. */
+function saveDetails({ suite: { company }, session: { user }, body }: SessionCall): Reply {
   const details = { ...detailsOf(company, user), ...(JSON.parse(body) as Partial<DoctorDetails>) };
   const practice = practiceOf(company);
   practice.details.set(user.code, details);
@@ -121,7 +125,7 @@ function saveDetails({ suite: { company }, session: { user }, body }: Call & { s
     ...{ SPL_CODE: 'GP', SPECIALITY: specialities.GP, VISITS: hours ?? [] },
   };
   practice.doctors = [...practice.doctors.filter(({ SC_CODE }) => SC_CODE !== user.code), ...(hours ? [doctor] : [])];
-  return say({ result: 'success', description: 'Your details are saved.' });
+  return writeAnswer({ result: 'success', description: 'Your details are saved.' });
 }
 
 const states: StateEntry[] = [
@@ -135,19 +139,21 @@ const states: StateEntry[] = [
 ];
 const localityRows = Object.entries(localities).map(([LOCALITY_CODE, DESCR]) => ({ LOCALITY_CODE, DESCR }));
 
-const below = (path: string, answer: Conversation['answer']): Conversation => ({
+const patientConversation = (path: string, answer: Conversation['answer']): Conversation => ({
   path: `${appointmentsPath}/${path}`,
   answer,
 });
-const at = (path: string, answer: Conversation['answer']): Conversation => ({
+const doctorConversation = (path: string, answer: Conversation['answer']): Conversation => ({
   path: path.replace('/tarvex/', ''),
   answer,
 });
 
 export const conversations: Conversation[] = [
-  below('specialities', () => json(Object.entries(specialities).map(([SPL_CODE, DESCR]) => ({ SPL_CODE, DESCR })))),
-  below('localities', () => json(localityRows)),
-  below('doctors', ({ suite: { company }, get }) => {
+  patientConversation('specialities', () =>
+    json(Object.entries(specialities).map(([SPL_CODE, DESCR]) => ({ SPL_CODE, DESCR }))),
+  ),
+  patientConversation('localities', () => json(localityRows)),
+  patientConversation('doctors', ({ suite: { company }, get }) => {
     const [locality, speciality] = [get('locality'), get('speciality')];
     const found = practiceOf(company).doctors.filter(
       ({ SPL_CODE, VISITS }) =>
@@ -156,7 +162,7 @@ export const conversations: Conversation[] = [
     );
     return json(found);
   }),
-  below('patient', ({ suite: { company }, session: { user } }) =>
+  patientConversation('patient', ({ suite: { company }, session: { user } }) =>
     json([
       {
         ...{ PATIENT_CODE: `P-${user.code}`, PATIENT_NAME: user.name, EMAIL_ID: user.email },
@@ -164,10 +170,12 @@ export const conversations: Conversation[] = [
       },
     ]),
   ),
-  below('family', addMember),
-  below('book', book),
-  at(doctorPaths.localities, () => json(localityRows)),
-  at(doctorPaths.states, () => json(states)),
-  at(doctorPaths.details, ({ suite: { company }, session: { user } }) => json(detailsOf(company, user))),
-  at(doctorPaths.submit, saveDetails),
+  patientConversation('family', addMember),
+  patientConversation('book', book),
+  doctorConversation(doctorPaths.localities, () => json(localityRows)),
+  doctorConversation(doctorPaths.states, () => json(states)),
+  doctorConversation(doctorPaths.details, ({ suite: { company }, session: { user } }) =>
+    json(detailsOf(company, user)),
+  ),
+  doctorConversation(doctorPaths.submit, saveDetails),
 ];

@@ -7,23 +7,23 @@ import {
   type IntentRequest,
   type IntentResponse,
 } from '../../src/contract/index.ts';
-import { carryOut, greet, skills, understand, valueModels } from '../company/assistant.ts';
+import { executeIntent, greetingFor, skills, answerSentence, valueModels } from '../company/assistant.ts';
 import { drawPicture } from '../company/pictures.ts';
-import type { Call, Conversation, Session } from '../suite.ts';
+import type { Conversation, SessionCall } from '../suite.ts';
 
 const json = (value: unknown) => ({ type: 'application/json; charset=utf-8', body: JSON.stringify(value) });
 
 const dataModel = (name: string) => `resource/DataModels/${name}.json`;
 
-function answer({ suite: { company }, session: { user } }: Call & { session: Session }, request: IntentRequest) {
+function answer({ suite: { company }, session: { user } }: SessionCall, request: IntentRequest) {
   const { VXQ_INTENT_ID, INPUT_TEXT = '', identity } = request;
   const respond = (response: Omit<IntentResponse, 'identity'>) =>
     json({ Response: { identity, ...response } } satisfies IntentAnswer);
-  if (VXQ_INTENT_ID === 'WELCOME') return respond(greet(user));
+  if (VXQ_INTENT_ID === 'WELCOME') return respond(greetingFor(user));
   const skill = skills.find(({ intent }) => intent.VXQ_INTENT_ID === VXQ_INTENT_ID);
-  if (!skill?.answer) return respond(understand(String(INPUT_TEXT), company, user));
+  if (!skill?.answer) return respond(answerSentence(String(INPUT_TEXT), company, user));
   const values = Object.fromEntries(Object.entries(request).map(([name, value]) => [name, String(value)]));
-  return respond(carryOut(skill, { company, user, values, identity }));
+  return respond(executeIntent(skill, { company, user, values, identity }));
 }
 
 export const conversations: Conversation[] = [

@@ -2,7 +2,7 @@ import { jobFilePath, jobPath } from '../../src/contract/index.ts';
 import { findJobResult, writeBatch } from '../company/background-jobs.ts';
 import type { Conversation } from '../suite.ts';
 
-/** A round mark with a sign in it, drawn by its path. */
+/** Answers a picture: a coloured circle with a white sign, whose lines are given as an SVG path. */
 const mark = (name: string, colour: string, sign: string): Conversation => ({
   path: `webqxt/images/${name}.svg`,
   answer: () => ({

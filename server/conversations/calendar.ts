@@ -28,14 +28,12 @@ import {
   type SavedRecord,
 } from '../company/index.ts';
 import { datePattern } from '../company/samples.ts';
-import type { Call, Conversation, Reply, Session } from '../suite.ts';
-
-type CalendarCall = Call & { session: Session };
+import type { Conversation, Reply, SessionCall } from '../suite.ts';
 
 const visitObject = { objName: 'planned_visit', title: 'Planned Visits', startColumn: 'start_at', endColumn: 'end_at' };
 const colours: Record<string, string> = { NEW: '#1b7f4b', ORD: '#1a63d6', SRV: '#b04f00', PAY: '#7a3fb0' };
 
-/** Makes entries of leave requests, as their list tells them. */
+/** XSL that turns the feed of leave requests into entries of a calendar. */
 const leaveSheet = `<xsl:stylesheet version="1.0" xmlns:xsl="http://www.w3.org/1999/XSL/Transform">
   <xsl:template match="/"><Calendar defaultTransMode="E">
     ${EntryObject.write({ objName: 'leave_request', title: 'Leave Requests', startColumn: 'from_date', endColumn: 'to_date', wholeDays: 'Y' })}
@@ -43,7 +41,8 @@ const leaveSheet = `<xsl:stylesheet version="1.0" xmlns:xsl="http://www.w3.org/1
       start="{from_date}" end="{to_date}" allDay="Y" readOnly="Y" pkValues="{leave_no}"/></xsl:for-each>
   </Calendar></xsl:template></xsl:stylesheet>`;
 
-const personOf = ({ session, get }: CalendarCall): string =>
+/** Code of the person whose calendar is shown. Only OMAR may see those of others. */
+const personOf = ({ session, get }: SessionCall): string =>
   session.user.code === 'OMAR' && get('USER_ARG') ? get('USER_ARG') : session.user.code;
 
 const visitsOf = (company: Company, person: string): RowValues[] =>
@@ -51,10 +50,10 @@ const visitsOf = (company: Company, person: string): RowValues[] =>
     .map(headOf)
     .filter(({ sales_pers }) => sales_pers === person);
 
-const monthOf = ({ get }: CalendarCall): Date => new Date(Number(get('YEAR')), Number(get('month')) - 1, 1);
+const monthOf = ({ get }: SessionCall): Date => new Date(Number(get('YEAR')), Number(get('month')) - 1, 1);
 
-/** Six weeks from the Monday of the week in which the month begins. */
-function writeMonth(call: CalendarCall): string {
+/** Entries of the six weeks that the page of a month shows, from the Monday of its first week. */
+function writeMonth(call: SessionCall): string {
   const { company } = call.suite;
   const [month, person] = [monthOf(call), personOf(call)];
   const first = startOfWeek(month, { weekStartsOn: 1 });
@@ -77,7 +76,7 @@ function writeMonth(call: CalendarCall): string {
       start: start_at,
       end: end_at,
       style: colours[purpose],
-      // The month at hand tells of its own plan; a day beside it belongs to another one.
+      // `confirmed` below closes the days of this month. Days of other months belong to other plans.
       readOnly: !isSameMonth(date, month) && getPlanState(company, person, date) ? 'Y' : '',
       pkValues: plan_no,
       lineNo: '1',
@@ -96,9 +95,9 @@ function writeMonth(call: CalendarCall): string {
         allDay: 'Y',
         style: '#52606d',
       });
-  // The next working days without a visit wait for one.
-  for (let at = 0; at < 42; at++) {
-    const date = addDays(first, at);
+  // Working days of the next 45 days without a visit get an empty slot.
+  for (let dayIndex = 0; dayIndex < 42; dayIndex++) {
+    const date = addDays(first, dayIndex);
     const day = format(date, datePattern);
     const isNear = date > new Date() && date < addDays(new Date(), 45) && date.getDay() % 6 > 0;
     if (!isNear || planned.has(day)) continue;
@@ -118,12 +117,12 @@ function writeMonth(call: CalendarCall): string {
 /**
  * Name of a calendar's file. It holds the person, the view and the date, so that the file can be written on request.
  */
-const fileNameOf = (call: CalendarCall): string =>
+const fileNameOf = (call: SessionCall): string =>
   [personOf(call), call.get('VIEW_TYPE'), call.get('YEAR'), call.get('month'), call.get('day')].join('_') + '.xlsx';
 
 const columns = { start_at: 'From', end_at: 'Until', cust_name: 'Customer', city: 'Place', remarks: 'Remarks' };
 
-async function writeSpreadsheet(call: CalendarCall): Promise<Reply> {
+async function writeSpreadsheet(call: SessionCall): Promise<Reply> {
   const [person = '', view, ...date] = call.get('fileName').replace('.xlsx', '').split('_');
   const { user } = call.session;
   if (person !== user.code && user.code !== 'OMAR')
@@ -144,8 +143,8 @@ async function writeSpreadsheet(call: CalendarCall): Promise<Reply> {
   return { type: file.type, body: new Uint8Array(await file.arrayBuffer()) };
 }
 
-/** The visit that an entry's key names, if it may still be changed. */
-function findOpenVisit(call: CalendarCall): SavedRecord | undefined {
+/** The visit of an entry, if the user may still change it. */
+function findOpenVisit(call: SessionCall): SavedRecord | undefined {
   const { company } = call.suite;
   const key = call.get('id').replace('planned_visit_', '');
   const record = recordsOf(company, 'planned_visit').find(([head]) => head?.dbId === key);
@@ -156,7 +155,7 @@ function findOpenVisit(call: CalendarCall): SavedRecord | undefined {
     : undefined;
 }
 
-function moveVisit(call: CalendarCall): Reply {
+function moveVisit(call: SessionCall): Reply {
   const record = findOpenVisit(call);
   if (!record) return calendarRefusal;
   const [head, ...others] = structuredClone(record);
@@ -166,7 +165,7 @@ function moveVisit(call: CalendarCall): Reply {
   return errors.length ? errorAnswer(...errors) : 'Success';
 }
 
-function deleteVisit(call: CalendarCall): Reply {
+function deleteVisit(call: SessionCall): Reply {
   const record = findOpenVisit(call);
   if (!record || !may(findObject(call.suite.company, 'planned_visit')!, call.session.user, 'D')) return calendarRefusal;
   const { records } = call.suite.company;
@@ -177,8 +176,9 @@ function deleteVisit(call: CalendarCall): Reply {
   return 'Success';
 }
 
+/** Submits ("F") or confirms ("Y") the visit plan of a month. */
 function closePlan(state: 'F' | 'Y') {
-  return (call: CalendarCall): Reply => {
+  return (call: SessionCall): Reply => {
     const { company } = call.suite;
     const plan = planName(personOf(call), monthOf(call));
     const others = recordsOf(company, 'visit_plan').filter((record) => headOf(record).plan !== plan);
@@ -188,14 +188,14 @@ function closePlan(state: 'F' | 'Y') {
   };
 }
 
-const actionsOfCalendar = ({ session, get }: CalendarCall): string => {
+const actionsOfCalendar = ({ session, get }: SessionCall): string => {
   const isLeader = session.user.code === 'OMAR';
   const close = isLeader ? { id: 'C', title: 'Confirm plan', kind: 'S' } : { id: 'F', title: 'Submit plan', kind: 'S' };
   const actions = get('calObjName') === 'visit_calendar' ? [close, { id: 'B', title: 'Export', kind: '' }] : [];
   return writeCalendarActions({ actions, planMode: '', frame: isLeader && actions.length ? 'VISITS' : '' });
 };
 
-const calendar = (action: string, answer: (call: CalendarCall) => Reply | Promise<Reply>): Conversation => ({
+const calendar = (action: string, answer: (call: SessionCall) => Reply | Promise<Reply>): Conversation => ({
   path: calendarServlet,
   action,
   answer,
@@ -238,7 +238,7 @@ export const conversations: Conversation[] = [
       return { type: 'text/html', body: `<body style="${style}">All teams:<br><b>${visits.length} visits</b></body>` };
     },
   },
-  // Files are written when they are asked for: they are never old.
+  // Files are written when they are requested, so there is nothing to refresh.
   { path: 'SynchronizeCalendarDataServlet', answer: () => 'Success' },
   { path: 'CalendarDownloadServlet', answer: writeSpreadsheet },
 ];

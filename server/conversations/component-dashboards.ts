@@ -1,6 +1,6 @@
 import type { DashboardRow } from '../../src/contract/index.ts';
 import type { Company } from '../company/index.ts';
-import { dashboards, isWanted, sources, summaries } from '../company/dashboards.ts';
+import { dashboards, matchesFilter, sources, summaries } from '../company/dashboards.ts';
 import type { Conversation, Reply } from '../suite.ts';
 
 const json = (value: unknown): Reply => ({ type: 'application/json; charset=utf-8', body: JSON.stringify(value) });
@@ -10,17 +10,18 @@ const reportPath = 'rest/exploreReport/';
 const deletePath = 'rest/deleteExploreReport/';
 const partsOf = (path: string, folder: string) => path.slice(folder.length).split('/');
 
+/** A user's saved settings for a report. */
 interface Layout {
   userId: string;
   objName: string;
   prefName: string;
   prefValue: unknown;
 }
-/** Saved ways of looking at a report, by user, object and name. */
-const saved = new WeakMap<Company, Map<string, Layout>>();
+/** Layouts by company, and then by user, object and name. */
+const layoutsByCompany = new WeakMap<Company, Map<string, Layout>>();
 function layoutsOf(company: Company): Map<string, Layout> {
-  if (!saved.has(company)) saved.set(company, new Map());
-  return saved.get(company)!;
+  if (!layoutsByCompany.has(company)) layoutsByCompany.set(company, new Map());
+  return layoutsByCompany.get(company)!;
 }
 
 export const conversations: Conversation[] = [
@@ -32,12 +33,12 @@ export const conversations: Conversation[] = [
   ...[...Object.keys(sources), ...Object.keys(summaries)].map((path): Conversation => ({
     path,
     answer({ suite: { company }, parameters }) {
-      const [source, sum] = summaries[path] ?? [path, (rows: DashboardRow[]) => rows];
+      const [source, summarise] = summaries[path] ?? [path, (rows: DashboardRow[]) => rows];
       const filters = [...parameters];
       const rows = sources[source]!(company).filter((row) =>
-        filters.every(([column, wanted]) => isWanted(row, column, wanted)),
+        filters.every(([column, filter]) => matchesFilter(row, column, filter)),
       );
-      const data = rows.length ? sum(rows) : [];
+      const data = rows.length ? summarise(rows) : [];
       return json({ result: { status: 'success', message: data.length ? '' : 'Nothing suits these filters.' }, data });
     },
   })),
@@ -67,8 +68,8 @@ export const conversations: Conversation[] = [
   {
     path: deletePath,
     answer({ path, suite: { company }, session: { user } }) {
-      const known = layoutsOf(company).delete([user.code, ...partsOf(path, deletePath)].join());
-      return json({ result: known ? 'success' : 'unknown' });
+      const isDeleted = layoutsOf(company).delete([user.code, ...partsOf(path, deletePath)].join());
+      return json({ result: isDeleted ? 'success' : 'unknown' });
     },
   },
 ];

@@ -15,7 +15,7 @@ const json = (value: PresentationList | OfferedBrands | SavedPresentation) => ({
   type: 'application/json; charset=utf-8',
   body: JSON.stringify(value),
 });
-const savedIn = (reply: Reply): string =>
+const savedIdIn = (reply: Reply): string =>
   (JSON.parse((reply as { body: string }).body) as SavedPresentation).presentation?.presId ?? '';
 
 function faultOf({ presDescr, presFromDate, presToDate }: Presentation): string {
@@ -42,7 +42,7 @@ export const conversations: Conversation[] = [
       const message = faultOf(sent);
       if (message) return json({ result: 'failure', message });
       return answerOnce(call, (before) => {
-        const presentation = savePresentation(suite.company, session.user, sent, before && savedIn(before));
+        const presentation = savePresentation(suite.company, session.user, sent, before && savedIdIn(before));
         return json({ result: 'success', presentation });
       });
     },

@@ -23,28 +23,29 @@ import {
 import { findObject, may } from '../company/index.ts';
 import { libraryFiles } from '../company/library-files.ts';
 import { answerOnce } from '../once.ts';
-import type { Call, Conversation, Reply, Session } from '../suite.ts';
+import type { Conversation, Reply, SessionCall } from '../suite.ts';
 
 const json = (value: unknown): Reply => ({ type: 'application/json; charset=utf-8', body: JSON.stringify(value) });
 
-type Asked = Call & { session: Session };
-const at = (name: string, answer: (call: Asked) => unknown): Conversation => ({
+const libraryConversation = (name: string, answer: (call: SessionCall) => unknown): Conversation => ({
   path: contentLibraryPath + name,
   answer: async (call) => json(await answer(call)),
 });
 
 const gone: ContentResult = { status: 'failure', error: 'This document is no longer in the library.' };
 
-/** Changes a document that is still there. */
-const changing = (change: (docId: string, call: Asked, body: Record<string, unknown>) => void) => (call: Asked) => {
-  const body = JSON.parse(call.body) as Record<string, unknown>;
-  const docId = String(body.docId);
-  if (!findInLibrary(call.suite.company, docId)) return gone;
-  change(docId, call, body);
-  return { status: 'success' } satisfies ContentResult;
-};
+/** Answers a request that changes a document of the library, or refuses it if the document is gone. */
+const changeDocument =
+  (change: (docId: string, call: SessionCall, body: Record<string, unknown>) => void) => (call: SessionCall) => {
+    const body = JSON.parse(call.body) as Record<string, unknown>;
+    const docId = String(body.docId);
+    if (!findInLibrary(call.suite.company, docId)) return gone;
+    change(docId, call, body);
+    return { status: 'success' } satisfies ContentResult;
+  };
 
-function findLink({ suite, session, get }: Asked): LinkAnswer {
+/** Link to a new record of an object, for instance an order that is entered from a document. */
+function findLink({ suite, session, get }: SessionCall): LinkAnswer {
   const object = findObject(suite.company, get('objName'));
   if (!object || !may(object, session.user, 'A'))
     return { result: 'failure', error: `You may not add ${object?.title.toLowerCase() ?? 'this'}.` };
@@ -63,25 +64,25 @@ export const conversations: Conversation[] = [
       } satisfies ContentAnswer);
     },
   },
-  at(
+  libraryConversation(
     'pin',
-    changing((docId, { suite, session }, { pinned }) => pin(suite.company, session.user, docId, pinned === 'Y')),
+    changeDocument((docId, { suite, session }, { pinned }) => pin(suite.company, session.user, docId, pinned === 'Y')),
   ),
-  at(
+  libraryConversation(
     'deactivate',
-    changing((docId, { suite }) => deactivate(suite.company, docId)),
+    changeDocument((docId, { suite }) => deactivate(suite.company, docId)),
   ),
-  at('objects', ({ suite, session, get }) => {
+  libraryConversation('objects', ({ suite, session, get }) => {
     const document = findInLibrary(suite.company, get('docId'));
     return document ? listObjects(suite.company, session.user, document) : [];
   }),
-  at('transactions', ({ suite, get }) => {
+  libraryConversation('transactions', ({ suite, get }) => {
     const document = findInLibrary(suite.company, get('docId'));
     return document ? listTransactions(suite.company, document, get('refSer')) : [];
   }),
-  at('search', ({ suite, get }) => searchTransactions(suite.company, get('refSer'), get('text'))),
-  at('link', findLink),
-  at('transaction', ({ suite, get }): TransactionDetail => {
+  libraryConversation('search', ({ suite, get }) => searchTransactions(suite.company, get('refSer'), get('text'))),
+  libraryConversation('link', findLink),
+  libraryConversation('transaction', ({ suite, get }): TransactionDetail => {
     const detail = findTransaction(suite.company, get('refSer'), get('tranId'));
     return detail ? { result: 'success', detail } : { result: 'failure', error: 'The transaction is not there.' };
   }),
@@ -103,7 +104,7 @@ export const conversations: Conversation[] = [
       return json(documents.filter(({ name }) => !types || types.split(',').includes(typeOf(name))));
     },
   },
-  // The values that were extracted from each document.
+  // Extracted values of each document.
   ...libraryFiles.map(({ id, extracted = {} }): Conversation => ({
     path: `extractedFiles/${id}/${id}.json`,
     answer: () => json(extracted),

@@ -7,15 +7,15 @@ import {
 } from '../../src/contract/index.ts';
 import { courses, listCourses, openCourse, ratingOf, saveProgress, scoreOf, stateOf } from '../company/courses.ts';
 import { drawPicture } from '../company/pictures.ts';
-import type { Call, Conversation, Session } from '../suite.ts';
+import type { Conversation, SessionCall } from '../suite.ts';
 
 const json = (value: object) => ({ type: 'application/json; charset=utf-8', body: JSON.stringify(value) });
 const gone: CourseResult = { result: 'failure', message: 'This course is no longer offered.' };
 
-/** Answers for the course that the request names. */
+/** Answers a request about a course, or refuses it if the course is gone. */
 const ofCourse = (
   path: string,
-  answer: (call: Call & { session: Session }, course: (typeof courses)[number], sent: never) => object,
+  answer: (call: SessionCall, course: (typeof courses)[number], sent: never) => object,
 ): Conversation => ({
   path: `${coursesPath}/${path}`,
   answer(call) {
@@ -42,7 +42,7 @@ export const conversations: Conversation[] = [
   }),
   ofCourse('rating', ({ suite, session }, course, { rate }: { rate: number }) => {
     const state = stateOf(suite.company, session.user, course.courseId);
-    state.own = Math.min(5, Math.max(0, Math.round(rate)));
+    state.ownStars = Math.min(5, Math.max(0, Math.round(rate)));
     return { result: 'success', rating: ratingOf(state, course) } satisfies CourseResult;
   }),
   {

@@ -9,8 +9,8 @@ import { menuOf } from './menu.ts';
 const folder = 'resource/DataModels/';
 const scopeFolder = 'resource/HeaderDataFiles/SCOPE_DATA/';
 
-/** Objects that others look values up in: a device that has them can fill forms without a network. */
-function mastersOf({ objects }: Company, user: User): SuiteObject[] {
+/** Objects in which fields of other objects are looked up. Devices load them, to fill in forms without a network. */
+function lookupObjectsOf({ objects }: Company, user: User): SuiteObject[] {
   const lookups = new Set(
     objects.flatMap(({ forms }) => forms.flatMap(({ columns }) => columns.map((column) => column.lookup))),
   );
@@ -21,11 +21,11 @@ const json = (value: unknown): Reply => ({ type: 'application/json', body: JSON.
 const notFound: Reply = { status: 404, type: 'text/plain', body: 'No such file' };
 const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1).replace(/\.json$/, '');
 
-/** Records as lookups and lists read them: key and name, and all columns. */
+/** Records of an object as a data model: `id` is the key, `value` the second column. `scope` filters: "region=N". */
 function detailsOf(company: Company, { name, forms }: SuiteObject, scope = '') {
   const [key = '', text = key] = forms[0]!.columns.map((column) => column.name);
-  const wanted = [...new URLSearchParams(scope)];
-  const isInScope = (values: RowValues) => wanted.every(([column, value]) => (values[column] ?? value) === value);
+  const conditions = [...new URLSearchParams(scope)];
+  const isInScope = (values: RowValues) => conditions.every(([column, value]) => (values[column] ?? value) === value);
   const rows = recordsOf(company, name).map(headOf).filter(isInScope);
   return { DETAILS: rows.map((values) => ({ ...values, id: values[key], value: values[text] })) };
 }
@@ -34,7 +34,7 @@ const optionsOf = (options: Record<string, string>) => ({
   DETAILS: Object.entries(options).map(([id, value]) => ({ id, value })),
 });
 
-/** Lists of an object's forms by column, or one list by the name of its column. */
+/** Options of a column by the column's name, or of all columns of an object by the object's name. */
 function scopeData({ objects }: Company, name: string) {
   const columns = (object: SuiteObject) => object.forms.flatMap((form) => form.columns);
   const lists = objects.filter((object) => object.name === name).flatMap(columns);
@@ -49,10 +49,10 @@ export const conversations: Conversation[] = [
     path: 'RIADataSyncServlet',
     action: 'DOWNLOAD_DATAMODELS',
     answer({ suite: { company }, session: { user }, get }) {
-      const names = mastersOf(company, user).map(({ name }) => name);
-      const wanted = get('DATA_MODEL_NAME');
+      const names = lookupObjectsOf(company, user).map(({ name }) => name);
+      const requestedName = get('DATA_MODEL_NAME');
       const files = names
-        .filter((name) => !wanted || name === wanted)
+        .filter((name) => !requestedName || name === requestedName)
         .map((name) => dataModelFile(name, get('SCOPE_PARAMS')));
       const paths = files.map((file) => `/tarvex/${folder}${file}.json`);
       return writeDataModelPaths({ browser: paths, phone: paths });
@@ -63,7 +63,7 @@ export const conversations: Conversation[] = [
     action: 'DATAMODEL_LOG',
     answer({ suite: { company }, session: { user } }) {
       // Some data models stay valid for ever, some for a week, some for a day.
-      const details = mastersOf(company, user).map(({ name: dataModelName }, index) => ({
+      const details = lookupObjectsOf(company, user).map(({ name: dataModelName }, index) => ({
         dataModelName,
         validDays: pick(['', '7', '1'], index),
         lastDownload: dayFromToday(0),
@@ -72,12 +72,12 @@ export const conversations: Conversation[] = [
       }));
       const offline = company.objects.filter((object) => object.offline && may(object, user, 'A'));
       // Dashboards and reports work offline too: they show the data that was loaded last.
-      const seen = [...dashboards.map(({ name }) => `dashboard_${name}`), ...Object.keys(reports)];
+      const reportNames = [...dashboards.map(({ name }) => `dashboard_${name}`), ...Object.keys(reports)];
       const entries = user.applications.flatMap((application) => menuOf(company, user, application));
-      const marked = entries.flatMap(({ objName = '', isOfflineEnabled }) =>
+      const markedNames = entries.flatMap(({ objName = '', isOfflineEnabled }) =>
         isOfflineEnabled === 'true' ? objName : [],
       );
-      return writeDataModelLog(details, [...offline.map(({ name }) => name), ...marked, ...seen]);
+      return writeDataModelLog(details, [...offline.map(({ name }) => name), ...markedNames, ...reportNames]);
     },
   },
   { path: 'RIADataSyncServlet', action: 'UPDATE_DIRTY_DATAMODEL', answer: () => 'Success' },

@@ -13,7 +13,7 @@ import {
   type UsageRecord,
 } from '../../src/contract/index.ts';
 import {
-  describe,
+  documentEntry,
   documentsOf,
   findDocument,
   listDocuments,
@@ -22,9 +22,7 @@ import {
 } from '../company/documents.ts';
 import { paintPicture } from '../company/files/write.ts';
 import { findObject, may, rightsOf } from '../company/index.ts';
-import type { Call, Conversation, Reply, Session } from '../suite.ts';
-
-type Asked = Call & { session: Session };
+import type { Conversation, Reply, SessionCall } from '../suite.ts';
 
 const types: Record<string, string> = {
   png: 'image/png', jpg: 'image/jpeg', jpeg: 'image/jpeg', gif: 'image/gif', bmp: 'image/bmp', pdf: 'application/pdf',
@@ -36,10 +34,10 @@ const typeOf = (name: string) =>
 const gone = (what: string) =>
   errorAnswer({ id: 'DOCUMENT', message: 'This document is no longer there.', description: what });
 
-/** Answers for a record whose object the user may see. Requests that change something need the right to add or edit. */
+/** Answers a request about a record's documents. With `changes`, the user needs the right to add or edit records. */
 const ofRecord =
-  (answer: (call: Asked, objName: string, refId: string) => Reply | Promise<Reply>, changes = false) =>
-  (call: Asked): Reply | Promise<Reply> => {
+  (answer: (call: SessionCall, objName: string, refId: string) => Reply | Promise<Reply>, changes = false) =>
+  (call: SessionCall): Reply | Promise<Reply> => {
     const object = findObject(call.suite.company, call.get('OBJ_NAME'));
     const { user } = call.session;
     if (!object || !rightsOf(object, user))
@@ -48,12 +46,14 @@ const ofRecord =
     return answer(call, object.name, call.get('REF_ID'));
   };
 
-const withDocument = (answer: (document: StoredDocument, call: Asked) => Reply | Promise<Reply>) => (call: Asked) => {
-  const document = findDocument(call.suite.company, call.get('DOC_ID'));
-  return document ? answer(document, call) : gone(call.get('DOC_ID'));
-};
+/** Answers a request about a document (`DOC_ID`), or refuses it if the document is gone. */
+const withDocument =
+  (answer: (document: StoredDocument, call: SessionCall) => Reply | Promise<Reply>) => (call: SessionCall) => {
+    const document = findDocument(call.suite.company, call.get('DOC_ID'));
+    return document ? answer(document, call) : gone(call.get('DOC_ID'));
+  };
 
-async function sendFile({ entry, content }: StoredDocument): Promise<Reply> {
+export async function sendFile({ entry, content }: StoredDocument): Promise<Reply> {
   return {
     type: typeOf(entry.name),
     body: await content(),
@@ -68,30 +68,36 @@ const getDocument = withDocument((document, { get }) => {
 });
 
 /** Stores an uploaded document. An upload that the device sends twice is stored once. */
-function takeDocument(call: Asked, objName: string, refId: string): Reply {
+function saveDocument(call: SessionCall, objName: string, refId: string): Reply {
   const { suite, session, get } = call;
   const store = documentsOf(suite.company);
   const uploadId = `${session.user.code}/${get('UPLOAD_ID')}`;
-  const before = store.taken.get(uploadId);
+  const before = store.answersByUpload.get(uploadId);
   if (before) return before;
-  const file = store.arrived.get(uploadId);
+  const file = store.uploads.get(uploadId);
   if (!file) return errorAnswer({ id: 'UPLOAD', message: 'The file has not arrived.', description: get('FILE_NAME') });
   const details = { description: get('REF_DESCR'), metadata: get('DOC_METADATA') };
-  const entry = describe(`D${++store.counter}`, get('FILE_NAME'), get('DOCUMENT_TYPE'), session.user.name, details);
+  const entry = documentEntry(
+    `D${++store.counter}`,
+    get('FILE_NAME'),
+    get('DOCUMENT_TYPE'),
+    session.user.name,
+    details,
+  );
   const content = async () => new Uint8Array(await file.arrayBuffer());
   // A document may be filed in the content library, too.
   const library = get('DOC_LINK_OPT') === 'BOTH' ? [`${contentLibrary.objName}/${contentLibrary.refId}`] : [];
   store.documents.push({ entry, places: [`${objName}/${refId}`, ...library], content });
-  store.arrived.delete(uploadId);
+  store.uploads.delete(uploadId);
   const answer = writeDocuments([entry]);
-  store.taken.set(uploadId, answer);
+  store.answersByUpload.set(uploadId, answer);
   return answer;
 }
 
-/** Plays the user's phone, which is asked for a picture and sends one a moment later. */
-function photograph({ suite, session, get }: Asked, objName: string, refId: string): Reply {
+/** Asks the user's phone for a picture. The stand-in plays the phone, too: the picture arrives a moment later. */
+function photograph({ suite, session, get }: SessionCall, objName: string, refId: string): Reply {
   const store = documentsOf(suite.company);
-  const entry = describe(`D${++store.counter}`, 'photo.png', get('DOC_TYPE_ATTACH'), session.user.name);
+  const entry = documentEntry(`D${++store.counter}`, 'photo.png', get('DOC_TYPE_ATTACH'), session.user.name);
   setTimeout(() => {
     store.documents.push({ entry, places: [`${objName}/${refId}`], content: () => paintPicture(1200, 900, 3) });
     suite.push(session.user.code, 'UPLOAD_DELEGATE', [writeDocuments([entry]), entry.name, entry.docType].join('~'));
@@ -119,23 +125,24 @@ const restrictions: FileRestrictions = {
   Allow_download: 'Y',
 };
 
+/** Answers who has viewed some documents, and when. `parameter` names the parameter with their ids. */
 const usageOf =
   (parameter: string) =>
-  ({ suite, get }: Asked): Reply => {
+  ({ suite, get }: SessionCall): Reply => {
     const { usage } = documentsOf(suite.company);
-    const wanted = get(parameter).split(',');
-    const seen = usage.filter(({ docId }) => wanted.includes(docId));
-    const [first = ''] = wanted;
-    const name = seen[0]?.name ?? findDocument(suite.company, first)?.entry.name ?? '';
+    const ids = get(parameter).split(',');
+    const viewings = usage.filter(({ docId }) => ids.includes(docId));
+    const [first = ''] = ids;
+    const name = viewings[0]?.name ?? findDocument(suite.company, first)?.entry.name ?? '';
     const answer: DocumentUsage = { DOC_ID: first, DOC_NAME: name, DATA: {} };
-    for (const { userName, start, end, activities } of seen) {
+    for (const { userName, start, end, activities } of viewings) {
       const user = (answer.DATA[userName] ??= { NAME: userName, USAGE_DATA: [] });
       user.USAGE_DATA.push({ START_TIME: start, END_TIME: end, ACTIVITIES: activities });
     }
     return JSON.stringify(answer);
   };
 
-function saveUsage({ suite, session, get }: Asked): Reply {
+function saveUsage({ suite, session, get }: SessionCall): Reply {
   const record = JSON.parse(get('data')) as UsageRecord;
   const log = JSON.parse(record.USAGE_DETAIL_DATA || '{}') as {
     START_TIME?: number;
@@ -153,7 +160,7 @@ function saveUsage({ suite, session, get }: Asked): Reply {
   return 'Success';
 }
 
-const handled: Conversation[] = [
+const documentConversations: Conversation[] = [
   {
     path: documentServlet,
     action: 'DOCUMENT_GET_DATA',
@@ -175,22 +182,22 @@ const handled: Conversation[] = [
     action: 'UPLOAD_PROFILE_IMG',
     answer({ suite, session, get, files }) {
       const [file] = files;
-      const { arrived, taken, userImages } = documentsOf(suite.company);
+      const { uploads, answersByUpload, userImages } = documentsOf(suite.company);
       const uploadId = `${session.user.code}/${get('UPLOAD_ID')}`;
       if (!file && get('isStoreUserImg') !== 'true') return errorAnswer({ id: 'UPLOAD', message: 'No file has come.' });
-      if (file && !taken.has(uploadId)) arrived.set(uploadId, file);
-      const picture = arrived.get(uploadId);
+      if (file && !answersByUpload.has(uploadId)) uploads.set(uploadId, file);
+      const picture = uploads.get(uploadId);
       if (!file && picture) userImages.set(`${session.user.code}.png`, picture);
       return 'Success';
     },
   },
-  { path: documentServlet, action: 'UPLOAD_D0CMENT', answer: ofRecord(takeDocument, true) },
+  { path: documentServlet, action: 'UPLOAD_D0CMENT', answer: ofRecord(saveDocument, true) },
   { path: documentServlet, action: 'GET_REGISTERED_DEVICE', answer: ({ session }) => `${session.user.name}'s phone` },
   { path: documentServlet, action: 'SEND_PUSH_NOTIFICATION', answer: ofRecord(photograph, true) },
   {
     path: documentServlet,
     action: 'EXTRACT_SELECTED_DOCUMENT',
-    // Delivery notes name their carrier.
+    // Only delivery notes have a value that can be extracted.
     answer: ({ get }) => JSON.stringify(get('DOCUMENT_TYPE') === 'Delivery note' ? { carrier: 'Ellery Freight' } : {}),
   },
   {
@@ -226,13 +233,13 @@ const handled: Conversation[] = [
     }),
   },
   { path: documentServlet, action: 'SAVE_USER_DOC', answer: () => 'Success' },
-  { path: documentServlet, action: 'SEND_PUSH_NOTIFICATION', answer: () => '' },
+
   { path: documentServlet, action: 'SAVE_DOC_USAGE_DATA', answer: saveUsage },
   { path: documentServlet, action: 'GET_DOC_USAGE_DATA', answer: usageOf('DOC_IDS') },
   { path: documentServlet, action: 'GET_DOC_USAGE', answer: usageOf('DOC_ID') },
 ];
 
-/** Shows the text of office files. The path stands behind "#", as the suite's own viewer has it. */
+/** Page that shows the text of an office file. The file's path follows "#" in the page's address. */
 const viewerPage = `<!doctype html><meta charset="utf-8"><meta name="viewport" content="width=device-width">
 <style>body{margin:24px auto;max-width:640px;padding:0 16px;font:16px/1.5 sans-serif;white-space:pre-line}</style><main></main><script>
 const wordsOf = (text) => new DOMParser().parseFromString(text, 'text/html').body.textContent;
@@ -242,9 +249,9 @@ fetch(location.hash.slice(1)).then((answer) => answer.text()).then((text) => doc
 const pathParts = (path: string) => path.split('/').slice(1).map(decodeURIComponent);
 
 export const conversations: Conversation[] = [
-  ...handled,
-  // Screens that only show documents ask another servlet for them.
-  ...handled
+  ...documentConversations,
+  // Screens that only show documents send these requests to another servlet.
+  ...documentConversations
     .filter(({ action }) => /^(DOCUMENT_GET_DATA|GET_DOCUMENT|GET_ATT_CONFIG_DATA)$/.test(action ?? ''))
     .map((conversation) => ({ ...conversation, path: viewerServlet })),
   {
@@ -261,7 +268,7 @@ export const conversations: Conversation[] = [
       return picture ? { type: 'image/png', body: new Uint8Array(await picture.arrayBuffer()) } : { status: 404 };
     },
   },
-  // Pages beside the app bring documents to the device by a servlet of their own.
+  // Pages outside the app download documents from a servlet of their own.
   { path: 'WebQXTAttachmentServlet', action: 'GET_DOCUMENT', answer: getDocument },
   { path: 'webqxt/js/ViewerJS/', answer: () => ({ type: 'text/html', body: viewerPage }) },
   {
@@ -277,16 +284,16 @@ export const conversations: Conversation[] = [
     },
   },
   {
-    // A frame that cannot reach the app has no session either.
+    // These pages are shown in an isolated frame, which does not send the session cookie.
     path: 'extractedFiles/',
-    open: true,
+    isPublic: true,
     async answer({ suite, path }) {
-      // Pages beside the app ask for them by the archive's id alone.
+      // The app's addresses have a folder after the archive's id, those of pages outside the app have not.
       const [id = '', folder = '', ...rest] = pathParts(path);
       const name = rest.length ? rest : [folder];
       const document = findDocument(suite.company, id);
       const text = document ? new TextDecoder().decode(await document.content()) : '';
-      // Each file of the archive begins behind its name.
+      // In an archive without compression, the content of a file follows its name. "PK" begins the next file.
       const start = text.indexOf(name.join('/')) + name.join('/').length;
       const end = text.indexOf('PK', start);
       return document ? { type: 'text/html', body: text.slice(start, end) } : { status: 404 };

@@ -9,147 +9,165 @@ import {
   type TransactionRow,
 } from '../../src/contract/index.ts';
 import {
-  beginRow,
+  createRow,
   checkRow,
   enterRows,
   findRecord,
   headOf,
   may,
   numberChoices,
-  rebuild,
+  mergeSentRows,
   recordsOf,
   rowsOf,
   saveRows,
   type OpenEditor,
   type SuiteObject,
-  type Work,
+  type Transaction,
 } from '../company/index.ts';
-import type { Call, Conversation, Reply, Session } from '../suite.ts';
+import type { Call, Conversation, Reply, SessionCall } from '../suite.ts';
 import { ofObject } from './objects.ts';
 
-/** One request of an open editor. */
+/** A request of an open editor. `formNo` is the form that it asks for. */
 export interface Step {
-  call: Call & { session: Session };
+  call: SessionCall;
   editor: OpenEditor;
-  work: Work;
+  transaction: Transaction;
   formNo: number;
 }
 
-const placeOf = ({ get, session }: Call) => `${session?.user.code}/${get('EDITOR_ID') || get('EDITORID')}`;
+const editorKeyOf = ({ get, session }: Call) => `${session?.user.code}/${get('EDITOR_ID') || get('EDITORID')}`;
 
-export const step = (answer: (step: Step) => Reply) =>
+/** Answers a request of an open editor, or refuses it if the editor is not open. */
+export const answerStep = (answer: (step: Step) => Reply) =>
   ofObject((_, call) => {
     const { company } = call.suite;
-    const editor = company.openEditors.get(placeOf(call));
+    const editor = company.openEditors.get(editorKeyOf(call));
     if (!editor)
       return errorAnswer({ id: 'EDITOR', message: 'This is no longer open.', description: 'Please open it again.' });
-    const work = { company, user: call.session.user, rows: editor.rows };
-    return answer({ call, editor, work, formNo: Number(call.get('FORM_NO') || 1) });
+    const transaction = { company, user: call.session.user, rows: editor.rows };
+    return answer({ call, editor, transaction, formNo: Number(call.get('FORM_NO') || 1) });
   });
 
-/** The rows that a request brings, in whichever way. */
-function sentRows({ get, parameters }: Call): TransactionRow[] {
+/** Rows in a request. Some actions send them as XML, others as a parameter for each field. */
+function readSentRows({ get, parameters }: Call): TransactionRow[] {
   const xml = get('DETAIL_XML') || get('DETAIL_DOM') || get('CHG_STR');
   return xml ? readTransaction(xml).rows : readFieldParameters(parameters);
 }
 
-function takeIn({ call, editor, work }: Step, rows: TransactionRow[]): void {
+/** Copies sent rows into the transaction, and computes what follows from them. */
+function applyRows({ call, editor, transaction }: Step, rows: TransactionRow[]): void {
   if (editor.mode === 'V') return;
   const isTaxedAnew = call.get(taxPreference) === 'Y';
   const entered = rows.map((row) => (isTaxedAnew && row.taxes ? { ...row, taxes: writeTaxLines([]) } : row));
-  enterRows(work, editor.object, entered);
-  editor.object.recompute?.(work);
+  enterRows(transaction, editor.object, entered);
+  editor.object.recompute?.(transaction);
 }
 
 /**
- * Takes the rows of the form that the client leaves. The client sends all of them: a missing one was lost with an
- * answer, and is removed.
+ * Applies the rows of the form that the client leaves, and returns them. The client sends all rows of the form. A new
+ * row that it does not send was lost with an answer, so it is removed.
  */
-export function takeForm(now: Step): TransactionRow[] {
-  const { call, editor, work } = now;
-  const rows = sentRows(call);
-  const isKnown = ({ formNo, domId, dbId }: TransactionRow) =>
+export function applyForm(step: Step): TransactionRow[] {
+  const { call, editor, transaction } = step;
+  const rows = readSentRows(call);
+  const remains = ({ formNo, domId, dbId }: TransactionRow) =>
     dbId || formNo !== rows[0]?.formNo || rows.some((row) => row.domId === domId);
-  work.rows = editor.rows = editor.rows.filter(isKnown);
-  takeIn(now, rows);
+  transaction.rows = editor.rows = editor.rows.filter(remains);
+  applyRows(step, rows);
   return rows;
 }
 
-/** A form and, for a parent, its sub-forms: "1:MP:5" tells of 2 with 3 and 4. */
+/** Numbers of a form and of its sub-forms: for form 2 of the type "1:MP:5" they are 2, 3 and 4. */
 function formsWith({ forms }: SuiteObject, formNo: number): number[] {
   const [first, last] = (forms[formNo - 1]?.formType ?? '').split(':MP:').map(Number);
   const inner = last ? Array.from({ length: last - first! - 2 }, (_, index) => first! + 2 + index) : [];
   return [formNo, ...inner];
 }
 
-const nextDomId = (work: Work, formNo: number) =>
-  Math.max(0, ...rowsOf(work.rows, formNo).map(({ domId }) => domId)) + 1;
+const nextDomId = (transaction: Transaction, formNo: number) =>
+  Math.max(0, ...rowsOf(transaction.rows, formNo).map(({ domId }) => domId)) + 1;
 
 /**
- * Whether an answer holds this row. Forms with rows to choose from are long, so a step answers only the rows sent to
- * it.
+ * Whether an answer has this row. Forms with rows to choose from are long, so an answer about `sentRows` has only these
+ * rows of them.
  */
-function isTold(
+function isInAnswer(
   { forms }: SuiteObject,
   row: Pick<TransactionRow, 'formNo' | 'domId'>,
-  about?: TransactionRow[],
+  sentRows?: TransactionRow[],
 ): boolean {
-  const isAbout = (sent: TransactionRow) => sent.formNo === row.formNo && sent.domId === row.domId;
-  return !about || !forms[row.formNo - 1]?.choice || about.some(isAbout);
+  const wasSent = (sent: TransactionRow) => sent.formNo === row.formNo && sent.domId === row.domId;
+  return !sentRows || !forms[row.formNo - 1]?.rowsToChooseFrom || sentRows.some(wasSent);
 }
 
-/** Rows that the user can still choose. */
-function offer({ editor, work }: Step, formNo: number, about?: TransactionRow[]): TransactionRow[] {
+/** Rows of a form that the user can choose and has not chosen yet. */
+function choosableRows({ editor, transaction }: Step, formNo: number, sentRows?: TransactionRow[]): TransactionRow[] {
   const { object } = editor;
-  const chosen = rowsOf(work.rows, formNo).filter(({ state }) => state?.updateFlag !== 'D');
+  const chosen = rowsOf(transaction.rows, formNo).filter(({ state }) => state?.updateFlag !== 'D');
   const numbers = new Set(chosen.map(({ domId }) => domId));
-  return (object.forms[formNo - 1]?.choice?.(work.company) ?? [])
+  return (object.forms[formNo - 1]?.rowsToChooseFrom?.(transaction.company) ?? [])
     .map((_, index) => index + 1)
-    .filter((domId) => !numbers.has(domId) && isTold(object, { formNo, domId }, about))
-    .map((domId) => ({ ...beginRow(work.company, work.user, object, formNo, domId), selected: 'N' as const }));
+    .filter((domId) => !numbers.has(domId) && isInAnswer(object, { formNo, domId }, sentRows))
+    .map((domId) => ({
+      ...createRow(transaction.company, transaction.user, object, formNo, domId),
+      selected: 'N' as const,
+    }));
 }
 
-function tell(now: Step, formNos: number[], parentKey = '', about?: TransactionRow[]): string {
-  const { editor, work } = now;
-  for (const formNo of formNos) {
-    const form = editor.object.forms[formNo - 1];
-    // A free form has a row from the start; a sub-form hangs on the row above.
-    if (form?.scrFlag !== 'F' || (form.parentKeyCol && !parentKey)) continue;
-    const isOwn = ({ values }: TransactionRow) => !parentKey || values[form.parentKeyCol!] === parentKey;
-    if (!rowsOf(work.rows, formNo).some(isOwn))
-      work.rows.push(beginUnder(work, editor.object, formNo, nextDomId(work, formNo), parentKey));
+/** Whether a row belongs to the parent row with this key. Without a key, and in a main form, all rows do. */
+function isUnder({ forms }: SuiteObject, { formNo, values }: TransactionRow, parentKey: string): boolean {
+  const { parentKeyCol } = forms[formNo - 1]!;
+  return !parentKey || !parentKeyCol || values[parentKeyCol] === parentKey;
+}
+
+/** Adds the row of a free form, which always has one. That of a sub-form needs the key of its parent row. */
+function addMissingRow({ editor: { object }, transaction }: Step, formNo: number, parentKey: string): void {
+  const form = object.forms[formNo - 1];
+  if (form?.scrFlag !== 'F' || (form.parentKeyCol && !parentKey)) return;
+  if (rowsOf(transaction.rows, formNo).some((row) => isUnder(object, row, parentKey))) return;
+  transaction.rows.push(createRowUnder(transaction, object, formNo, nextDomId(transaction, formNo), parentKey));
+}
+
+/** Writes the rows of some forms. `parentKey` limits sub-forms to the rows under one parent row. */
+function writeForms(step: Step, formNos: number[], parentKey = '', sentRows?: TransactionRow[]): string {
+  const { object, mode } = step.editor;
+  for (const formNo of formNos) addMissingRow(step, formNo, parentKey);
+  const rows = step.transaction.rows
+    .filter((row) => formNos.includes(row.formNo) && row.state?.updateFlag !== 'D')
+    .filter((row) => isUnder(object, row, parentKey) && isInAnswer(object, row, sentRows))
+    .map((row) => (object.forms[row.formNo - 1]!.rowsToChooseFrom ? { ...row, selected: 'Y' as const } : row));
+  const choosable = formNos.flatMap((formNo) => choosableRows(step, formNo, sentRows));
+  if (choosable.length) {
+    rows.push(...choosable);
+    rows.sort((one, other) => one.formNo - other.formNo || one.domId - other.domId);
   }
-  const rows = work.rows.filter(({ formNo, values, state }) => {
-    const { parentKeyCol } = editor.object.forms[formNo - 1]!;
-    const fits = !parentKey || !parentKeyCol || values[parentKeyCol] === parentKey;
-    return formNos.includes(formNo) && fits && state?.updateFlag !== 'D';
-  });
-  const listed = rows
-    .filter((row) => isTold(editor.object, row, about))
-    .map((row) => (editor.object.forms[row.formNo - 1]!.choice ? { ...row, selected: 'Y' as const } : row));
-  const offered = formNos.flatMap((formNo) => offer(now, formNo, about));
-  const all = [...listed, ...offered].sort((one, other) => one.formNo - other.formNo || one.domId - other.domId);
-  return writeTransaction({ editFlag: editor.mode, rows: offered.length ? all : listed });
+  return writeTransaction({ editFlag: mode, rows });
 }
 
-function beginUnder(work: Work, object: SuiteObject, formNo: number, domId: number, parentKey: string): TransactionRow {
-  const row = beginRow(work.company, work.user, object, formNo, domId);
+function createRowUnder(
+  transaction: Transaction,
+  object: SuiteObject,
+  formNo: number,
+  domId: number,
+  parentKey: string,
+): TransactionRow {
+  const row = createRow(transaction.company, transaction.user, object, formNo, domId);
   const { parentKeyCol } = object.forms[formNo - 1]!;
   if (parentKeyCol) row.values[parentKeyCol] = parentKey;
   return row;
 }
 
-/** Makes a change, and answers the form with all other forms that have changed with it. */
-function tellChanges(now: Step, change: () => void, about = sentRows(now.call)): string {
-  const { editor, work, formNo } = now;
-  const textOf = (no: number) => JSON.stringify(rowsOf(work.rows, no));
+/** Applies a change, and writes the step's form and all other forms that have changed. */
+function writeChanges(step: Step, change: () => void, sentRows = readSentRows(step.call)): string {
+  const { editor, transaction, formNo } = step;
+  const textOf = (no: number) => JSON.stringify(rowsOf(transaction.rows, no));
   const others = editor.object.forms.map((_, index) => index + 1).filter((no) => no !== formNo);
   const before = others.map(textOf);
   change();
-  return tell(now, [formNo, ...others.filter((no, index) => textOf(no) !== before[index])], '', about);
+  return writeForms(step, [formNo, ...others.filter((no, index) => textOf(no) !== before[index])], '', sentRows);
 }
 
-const itemChange = step((now) => tellChanges(now, () => takeIn(now, sentRows(now.call))));
+const itemChange = answerStep((step) => writeChanges(step, () => applyRows(step, readSentRows(step.call))));
 
 const wizard = 'RIAWizardHandlerServlet';
 
@@ -162,16 +180,16 @@ export const conversations: Conversation[] = [
       const { user } = call.session;
       const mode = call.get('EDIT_FLAG') || 'A';
       const record = findRecord(company, object.name, call.get('PKVLAUE').replace(/:$/, ''));
-      const hidden = record && object.shows?.(headOf(record), user) === false;
-      if (!may(object, user, mode) || hidden)
+      const isHidden = record && object.isVisibleTo?.(headOf(record), user) === false;
+      if (!may(object, user, mode) || isHidden)
         return errorAnswer({ id: 'RIGHTS', message: 'You may not do this.', description: object.title });
       if (mode !== 'A' && !record)
         return errorAnswer({ id: 'GONE', message: 'This record is no longer there.', description: object.title });
       const rows = mode === 'A' ? [] : numberChoices(company, object, structuredClone(record!));
       const editor: OpenEditor = { object, mode, rows };
-      company.openEditors.set(placeOf(call), editor);
+      company.openEditors.set(editorKeyOf(call), editor);
       const formNo = Number(call.get('FORM_NO') || 1);
-      return tell({ call, editor, work: { company, user, rows }, formNo }, [formNo]);
+      return writeForms({ call, editor, transaction: { company, user, rows }, formNo }, [formNo]);
     }),
   },
   {
@@ -179,54 +197,54 @@ export const conversations: Conversation[] = [
     action: 'CREATE_WIZARD_BEAN',
     answer: ofObject((object, call) => {
       const { company } = call.suite;
-      const rows = rebuild(company, call.session.user, object, readTransaction(call.get('ALL_FORM_XML')).rows);
+      const rows = mergeSentRows(company, call.session.user, object, readTransaction(call.get('ALL_FORM_XML')).rows);
       const mode = rows.some(({ dbId }) => dbId) ? 'E' : 'A';
-      company.openEditors.set(placeOf(call), { object, mode, rows });
+      company.openEditors.set(editorKeyOf(call), { object, mode, rows });
       return 'Success';
     }),
   },
   {
     path: wizard,
     action: 'next',
-    answer: step((now) => {
-      const left = new Set(takeForm(now).map(({ formNo }) => formNo));
-      const errors = now.work.rows
+    answer: answerStep((step) => {
+      const left = new Set(applyForm(step).map(({ formNo }) => formNo));
+      const errors = step.transaction.rows
         .filter(({ formNo }) => left.has(formNo))
-        .flatMap((row) => checkRow(now.work.company, now.editor.object, row));
-      return errors.length ? errorAnswer(...errors) : tell(now, formsWith(now.editor.object, now.formNo));
+        .flatMap((row) => checkRow(step.transaction.company, step.editor.object, row));
+      return errors.length ? errorAnswer(...errors) : writeForms(step, formsWith(step.editor.object, step.formNo));
     }),
   },
   {
     path: wizard,
     action: 'previous',
-    answer: step((now) => {
-      takeForm(now);
-      return tell(now, formsWith(now.editor.object, now.formNo));
+    answer: answerStep((step) => {
+      applyForm(step);
+      return writeForms(step, formsWith(step.editor.object, step.formNo));
     }),
   },
   {
     path: wizard,
     action: 'GET_DETAIL_FORM_DATA',
-    answer: step((now) => tell(now, [now.formNo], now.call.get('PK_COL_VAL'))),
+    answer: answerStep((step) => writeForms(step, [step.formNo], step.call.get('PK_COL_VAL'))),
   },
   {
     path: wizard,
     action: 'BLANK_DOM_FOR_ADD',
-    answer: step(({ call, editor, work, formNo }) => {
-      const domId = Math.max(nextDomId(work, formNo), Number(call.get('LAST_DOM_ID')));
-      // The row joins the transaction when the client first sends it. If this answer is lost, no empty row stays.
-      const row = beginUnder(work, editor.object, formNo, domId, call.get('PK_COL_VAL'));
+    answer: answerStep(({ call, editor, transaction, formNo }) => {
+      const domId = Math.max(nextDomId(transaction, formNo), Number(call.get('LAST_DOM_ID')));
+      // The row is added to the transaction when the client first sends it. If this answer is lost, no empty row stays.
+      const row = createRowUnder(transaction, editor.object, formNo, domId, call.get('PK_COL_VAL'));
       return writeTransaction({ editFlag: editor.mode, rows: [row] });
     }),
   },
   {
     path: wizard,
     action: 'ONCLICK',
-    answer: step((now) => {
-      const [clicked] = sentRows(now.call);
-      const rows = [...rowsOf(now.work.rows, now.formNo), ...offer(now, now.formNo)];
+    answer: answerStep((step) => {
+      const [clicked] = readSentRows(step.call);
+      const rows = [...rowsOf(step.transaction.rows, step.formNo), ...choosableRows(step, step.formNo)];
       return writeTransaction({
-        editFlag: now.editor.mode,
+        editFlag: step.editor.mode,
         rows: rows.filter(({ domId }) => domId === clicked?.domId),
       });
     }),
@@ -236,24 +254,24 @@ export const conversations: Conversation[] = [
   {
     path: wizard,
     action: 'VALIDATE',
-    answer: step((now) => {
-      const rows = sentRows(now.call);
-      const answer = tellChanges(now, () => takeIn(now, rows));
-      const taken = now.work.rows.filter((row) =>
+    answer: answerStep((step) => {
+      const rows = readSentRows(step.call);
+      const answer = writeChanges(step, () => applyRows(step, rows));
+      const appliedRows = step.transaction.rows.filter((row) =>
         rows.some((sent) => sent.formNo === row.formNo && sent.domId === row.domId),
       );
-      const errors = taken.flatMap((row) => checkRow(now.work.company, now.editor.object, row));
+      const errors = appliedRows.flatMap((row) => checkRow(step.transaction.company, step.editor.object, row));
       return errors.length ? errorAnswer(...errors) : answer;
     }),
   },
   {
     path: wizard,
     action: 'DESELECT',
-    answer: step((now) =>
-      tellChanges(now, () =>
-        takeIn(
-          now,
-          sentRows(now.call).map((row) => ({ ...row, state: { ...row.state!, updateFlag: 'D' } })),
+    answer: answerStep((step) =>
+      writeChanges(step, () =>
+        applyRows(
+          step,
+          readSentRows(step.call).map((row) => ({ ...row, state: { ...row.state!, updateFlag: 'D' } })),
         ),
       ),
     ),
@@ -261,28 +279,35 @@ export const conversations: Conversation[] = [
   {
     path: wizard,
     action: 'finish',
-    answer: step((now) => {
-      const { editor, work } = now;
-      takeForm(now);
-      if (editor.mode === 'V') return writeTransaction({ editFlag: 'V', tranId: work.rows[0]?.dbId, rows: work.rows });
-      const content = JSON.stringify(work.rows);
-      const before = editor.finished;
-      if (before?.content === content) return before.answer;
-      if (before && editor.mode === 'A')
+    answer: answerStep((step) => {
+      const { editor, transaction } = step;
+      applyForm(step);
+      if (editor.mode === 'V')
+        return writeTransaction({ editFlag: 'V', tranId: transaction.rows[0]?.dbId, rows: transaction.rows });
+      const content = JSON.stringify(transaction.rows);
+      const earlierFinish = editor.finished;
+      if (earlierFinish?.content === content) return earlierFinish.answer;
+      if (earlierFinish && editor.mode === 'A')
         return errorAnswer({
           id: 'SAVED',
-          message: `This was saved already, as ${before.tranId}.`,
+          message: `This was saved already, as ${earlierFinish.tranId}.`,
           description: 'Your last changes are not in it. Please open it to make them there.',
         });
-      const isForced = now.call.get('FORCESAVE') === 'true';
-      const { tranId, errors, rows } = saveRows(work.company, work.user, editor.object, work.rows, isForced);
+      const isForced = step.call.get('FORCESAVE') === 'true';
+      const { tranId, errors, rows } = saveRows(
+        transaction.company,
+        transaction.user,
+        editor.object,
+        transaction.rows,
+        isForced,
+      );
       if (errors.length) return errorAnswer(...errors);
       const answer = writeTransaction({ editFlag: editor.mode, tranId, rows });
       editor.finished = { content, tranId, answer };
       return answer;
     }),
   },
-  // Nothing here has attachments.
+  // A real suite prepares a record's attachments here. The stand-in has nothing to prepare.
   { path: 'VeltoEditorHandlerServlet', action: 'POPULATE_ATTACHMENT_DATA', answer: () => '<Root></Root>' },
   {
     path: 'WebQXTServiceHandlerServlet2',
@@ -303,21 +328,21 @@ export const conversations: Conversation[] = [
   {
     path: 'WebQXTRequestHandlerServlet',
     action: 'USER_ACTION',
-    answer: step(({ call, editor, work }) => {
-      const offered = editor.object.offers?.[call.get('METHOD_NAME')]?.(work) ?? [];
+    answer: answerStep(({ call, editor, transaction }) => {
+      const offered = editor.object.offeredRows?.[call.get('METHOD_NAME')]?.(transaction) ?? [];
       return offered.length ? writeTransaction({ editFlag: editor.mode, rows: offered }) : 'false';
     }),
   },
   {
     path: 'WebQXTRequestHandlerServlet',
     action: 'USER_ACTION_SET_DATA',
-    answer: step((now) => {
-      const chosen = sentRows(now.call);
-      if (!chosen.length || now.editor.mode === 'V') return 'false';
+    answer: answerStep((step) => {
+      const chosen = readSentRows(step.call);
+      if (!chosen.length || step.editor.mode === 'V') return 'false';
       const { formNo } = chosen[0]!;
-      const first = nextDomId(now.work, formNo);
+      const first = nextDomId(step.transaction, formNo);
       const added = chosen.map((row, index) => ({ ...row, domId: first + index }));
-      return tellChanges({ ...now, formNo }, () => takeIn(now, added));
+      return writeChanges({ ...step, formNo }, () => applyRows(step, added));
     }),
   },
 ];

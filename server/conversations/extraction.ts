@@ -13,7 +13,7 @@ const readRows = (xml: string): RowValues[] =>
     Object.fromEntries([...row.children].map(({ tagName, textContent }) => [tagName, textContent ?? ''])),
   );
 
-/** Spreadsheets that wait to be fetched, by their names. */
+/** Rows of the spreadsheets that clients can download, by file name. */
 const sheets = new Map<string, RowValues[]>();
 
 const noRows = errorAnswer({
@@ -22,14 +22,14 @@ const noRows = errorAnswer({
   description: 'Please check the lines.',
 });
 
-/** Refuses lines that name no quantity: the suite could not book them. */
+/** Error for the first line without a quantity, which could not be booked; the empty text if there is none. */
 function findFault(rows: RowValues[]): string {
-  const at = rows.findIndex(({ quantity }) => quantity !== undefined && !(Number(quantity) > 0));
-  return at < 0
+  const index = rows.findIndex(({ quantity }) => quantity !== undefined && !(Number(quantity) > 0));
+  return index < 0
     ? ''
     : errorAnswer({
         id: 'QUANTITY',
-        message: `Line ${at + 1} has no quantity.`,
+        message: `Line ${index + 1} has no quantity.`,
         description: 'Please enter a number above 0.',
       });
 }
@@ -53,8 +53,8 @@ export const conversations: Conversation[] = [
       const { templates } = extractionOf(suite.company);
       const names = template.fields.map(({ regularExpLabel }) => regularExpLabel);
       const before = templates.get(template.fileName)?.fields ?? [];
-      const kept = before.filter(({ regularExpLabel }) => !names.includes(regularExpLabel));
-      templates.set(template.fileName, { ...template, fields: [...kept, ...template.fields] });
+      const others = before.filter(({ regularExpLabel }) => !names.includes(regularExpLabel));
+      templates.set(template.fileName, { ...template, fields: [...others, ...template.fields] });
       return 'Success';
     },
   },

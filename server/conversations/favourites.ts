@@ -1,12 +1,10 @@
 import { writeApplicationGroups, writeMenu, type MenuEntry } from '../../src/contract/index.ts';
-import type { Conversation } from '../suite.ts';
+import type { Conversation, SessionCall } from '../suite.ts';
 import { menuOf } from './menu.ts';
 
-type Call = Parameters<Conversation['answer']>[0];
+const keyOf = ({ session, get }: SessionCall) => `${session.user.code} ${get('APPL_NAME')}`;
 
-const keyOf = ({ session, get }: Call) => `${session.user.code} ${get('APPL_NAME')}`;
-
-function favouritesOf(call: Call): string {
+function favouritesOf(call: SessionCall): string {
   const { suite, session, get } = call;
   const listed = suite.company.favourites.get(keyOf(call)) ?? [];
   const entries: Partial<MenuEntry>[] = [];
@@ -16,7 +14,7 @@ function favouritesOf(call: Call): string {
     else if (listed.includes(entry.objName ?? '') && !entries.some(({ objName }) => objName === entry.objName))
       entries.push({ ...entry, menuType: folder });
   }
-  // The last one that was added stands last.
+  // In the order in which they were added.
   return writeMenu(entries.sort((one, other) => listed.indexOf(one.objName!) - listed.indexOf(other.objName!)));
 }
 

@@ -44,7 +44,7 @@ export const conversations: Conversation[] = [
       const shown = (head: RowValues) =>
         Object.fromEntries(columns.map(({ name, options }) => [name, options?.[head[name] ?? ''] ?? head[name] ?? '']));
       const heads = recordsOf(suite.company, object.name)
-        .filter((record) => object.shows?.(headOf(record), session.user) !== false)
+        .filter((record) => object.isVisibleTo?.(headOf(record), session.user) !== false)
         .filter((record) => isWanted(headOf(record)))
         .filter((record) => !search || matches(shown(headOf(record)), search))
         .map((record) => record[0]!)

@@ -13,13 +13,13 @@ import type { Conversation } from '../suite.ts';
 
 interface FollowUps {
   actions: FollowUpAction[];
-  /** Actions by the reference that they were saved with: the same save changes what it has made before. */
+  /** Actions by the reference of the request that has added them. A request that comes again changes its action. */
   saved: Map<string, FollowUpAction>;
 }
-const kept = new WeakMap<Company, FollowUps>();
+const stores = new WeakMap<Company, FollowUps>();
 
 function followUpsOf(company: Company): FollowUps {
-  let followUps = kept.get(company);
+  let followUps = stores.get(company);
   if (!followUps) {
     const line = (OBJ_NAME: string, LINE_NO: string, DESCR: string, EVENT: string, EMAIL_FORMAT = '') => ({
       ...{ OBJ_NAME, LINE_NO, DESCR, EVENT, EMAIL_FORMAT },
@@ -30,21 +30,21 @@ function followUpsOf(company: Company): FollowUps {
       line('sales_order', '2', 'Tell the depot what to pack', 'C'),
       line('visit', '1', 'Send the leaflets that were promised', 'A'),
     ];
-    kept.set(company, (followUps = { actions, saved: new Map() }));
+    stores.set(company, (followUps = { actions, saved: new Map() }));
   }
   return followUps;
 }
 
-const isLine = (one: FollowUpAction, { OBJ_NAME, LINE_NO }: Pick<FollowUpAction, 'OBJ_NAME' | 'LINE_NO'>) =>
+const isSameLine = (one: FollowUpAction, { OBJ_NAME, LINE_NO }: Pick<FollowUpAction, 'OBJ_NAME' | 'LINE_NO'>) =>
   one.OBJ_NAME === OBJ_NAME && Number(one.LINE_NO) === Number(LINE_NO);
 
-/** Saves the code of a format in the line that it belongs to. */
+/** Saves a format for mails or text messages: the follow-up action gets its code. */
 const savingFormat =
   (column: 'EMAIL_FORMAT' | 'SMS_FORMAT'): Conversation['answer'] =>
   ({ suite: { company }, get }) => {
     const format = JSON.parse(get('JSON_DATA')) as EmailFormat | SmsFormat;
     if (!/^\w+$/.test(format.FORMAT_CODE)) return 'A code is made of letters and digits.';
-    const action = followUpsOf(company).actions.find((one) => isLine(one, format));
+    const action = followUpsOf(company).actions.find((one) => isSameLine(one, format));
     if (!action) return `There is no line ${format.LINE_NO} any more.`;
     action[column] = format.FORMAT_CODE;
     return 'Success';
@@ -71,7 +71,8 @@ export const conversations: Conversation[] = [
     const before = saved.get(get('randomStr'));
     if (!(Number(action.LINE_NO) > 0)) return 'Lines are counted from 1.';
     if (!(action.EVENT in followUpEvents)) return 'Please choose when it follows.';
-    if (actions.some((one) => one !== before && isLine(one, action))) return `Line ${action.LINE_NO} is there already.`;
+    if (actions.some((one) => one !== before && isSameLine(one, action)))
+      return `Line ${action.LINE_NO} is there already.`;
     if (before) Object.assign(before, action);
     else {
       const added = { ...action, EMAIL_FORMAT: '', SMS_FORMAT: '' };

@@ -12,17 +12,17 @@ import { lookUp, type Company } from '../company/index.ts';
 import { drawPicture } from '../company/pictures.ts';
 import { dayFromToday } from '../company/samples.ts';
 import { answerOnce } from '../once.ts';
-import type { Call, Conversation, Reply, Session } from '../suite.ts';
+import type { Call, Conversation, Reply, SessionCall } from '../suite.ts';
 
-/** Invitations by the code of the user who has sent them. */
-const kept = new WeakMap<Company, Map<string, Invitation[]>>();
+/** Invitations by company, and then by the code of the user who has sent them. */
+const invitationsByUser = new WeakMap<Company, Map<string, Invitation[]>>();
 
-/** New invitations by the user and the reference that they were saved with. */
-const saved = new WeakMap<Company, Map<string, Invitation>>();
-function savedOf(company: Company): Map<string, Invitation> {
-  const made = saved.get(company) ?? new Map<string, Invitation>();
-  saved.set(company, made);
-  return made;
+/** New invitations by company, and then by user code and reference of the request. */
+const savedByCompany = new WeakMap<Company, Map<string, Invitation>>();
+function savedByReference(company: Company): Map<string, Invitation> {
+  const invitations = savedByCompany.get(company) ?? new Map<string, Invitation>();
+  savedByCompany.set(company, invitations);
+  return invitations;
 }
 
 const createInvitations = (): Invitation[] => {
@@ -53,14 +53,14 @@ const createInvitations = (): Invitation[] => {
   ];
 };
 
-function invitationsOf({ suite: { company }, session: { user } }: Call & { session: Session }): Invitation[] {
-  const all = kept.get(company) ?? new Map<string, Invitation[]>();
-  kept.set(company, all);
+function invitationsOf({ suite: { company }, session: { user } }: SessionCall): Invitation[] {
+  const all = invitationsByUser.get(company) ?? new Map<string, Invitation[]>();
+  invitationsByUser.set(company, all);
   if (!all.has(user.code)) all.set(user.code, createInvitations());
   return all.get(user.code)!;
 }
 
-/** Adds the names behind the invitation's codes, which lists show after the code. */
+/** Adds the names that belong to the invitation's codes. Lists show them after the codes. */
 function describe(company: Company, invitation: Invitation): Invitation {
   const { dataModel } = userTypeOpt.find(({ value }) => value === invitation.userType)!;
   const columns = ['profileId', 'siteCode', 'entityCode', 'deptCode', 'grade'] as const;
@@ -79,26 +79,27 @@ const refused = (message: string): Reply => answer({ result: 'failure', message 
 const send = ({ suite: { company } }: Call, { emailId, firstName }: Invitation): void =>
   void company.sent.push({ to: emailId, text: `Dear ${firstName}, you are invited to use the suite.` });
 
-function add(call: Call & { session: Session }): Reply {
+function add(call: SessionCall): Reply {
   const form = JSON.parse(call.body) as InvitationForm;
   const invitations = invitationsOf(call);
-  // The same save may come again, with corrected contents.
+  // A request that comes again, perhaps with corrections, changes the invitation that it has created.
   const reference = `${call.session.user.code} ${call.get('randomStr')}`;
-  const made = savedOf(call.suite.company).get(reference);
-  const isTaken = (one: Invitation) => one !== made && one.emailId.toLowerCase() === form.emailId.toLowerCase();
-  if (invitations.some(isTaken)) return refused(`${form.emailId} is invited already.`);
-  if (made) Object.assign(made, form);
+  const earlierInvitation = savedByReference(call.suite.company).get(reference);
+  const isSameAddress = (one: Invitation) =>
+    one !== earlierInvitation && one.emailId.toLowerCase() === form.emailId.toLowerCase();
+  if (invitations.some(isSameAddress)) return refused(`${form.emailId} is invited already.`);
+  if (earlierInvitation) Object.assign(earlierInvitation, form);
   else {
     const code = String(Math.max(...invitations.map((invitation) => Number(invitation.code))) + 1);
     const invitation: Invitation = { ...form, code, status: 'P', names: {}, sentOn: dayFromToday(0) };
     invitations.unshift(invitation);
-    savedOf(call.suite.company).set(reference, invitation);
+    savedByReference(call.suite.company).set(reference, invitation);
     send(call, invitation);
   }
   return answer({ result: 'success' });
 }
 
-function setStatus(call: Call & { session: Session }): Reply {
+function setStatus(call: SessionCall): Reply {
   const invitation = invitationsOf(call).find(({ code }) => code === call.get('code'));
   if (!invitation) return refused('This invitation is gone.');
   if (invitation.status === 'R') return refused('This invitation was accepted in the meantime.');
@@ -112,7 +113,7 @@ function setStatus(call: Call & { session: Session }): Reply {
   });
 }
 
-function setPassword(call: Call & { session: Session }): Reply {
+function setPassword(call: SessionCall): Reply {
   const invitation = invitationsOf(call).find(({ code }) => code === call.get('code'));
   const user = call.suite.company.users.find(({ code }) => code === invitation?.userCode);
   if (!user) return refused('Only a person who has accepted an invitation has a password.');

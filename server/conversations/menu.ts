@@ -1,11 +1,13 @@
 import { mdiCheckBold, mdiFlash, mdiPencil, mdiPlus, mdiTrashCanOutline } from '@mdi/js';
 import { xmlElement } from '../../src/base/index.ts';
-import { errorAnswer, writeMenu, writeMenuInfo, type MenuEntry } from '../../src/contract/index.ts';
-import { findObject, rightsOf, type Company, type User } from '../company/index.ts';
-import type { Conversation, Reply, Suite } from '../suite.ts';
+import { errorAnswer, recordPicture, writeMenu, writeMenuInfo, type MenuEntry } from '../../src/contract/index.ts';
+import { listDocuments, type StoredDocument } from '../company/documents.ts';
+import { findObject, headOf, recordsOf, rightsOf, type Company, type User } from '../company/index.ts';
+import type { Call, Conversation, Reply, Suite } from '../suite.ts';
+import { sendFile } from './documents.ts';
 import { initials } from './welcome.ts';
 
-/** Folders of each application with what stands in them: objects by name, or entries of their own. */
+/** Menu entries by application and folder: names of objects, or whole entries. Areas add further ones. */
 const folders: Record<string, Record<string, (string | Partial<MenuEntry>)[]>> = {
   SFA: {
     Sales: ['sales_order', 'customer', 'visit', { objName: 'sales_order', title: 'New Sales Order', openKind: 'A' }],
@@ -30,13 +32,14 @@ export function menuOf(company: Company, user: User, application: string): Parti
   if (!user.applications.includes(application)) return [];
   const all: (typeof folders)[string] = {};
   for (const menu of [folders, ...company.menu])
-    for (const [title, kept] of Object.entries(menu[application] ?? {})) all[title] = [...(all[title] ?? []), ...kept];
-  return Object.entries(all).flatMap(([title, kept], folder) => {
+    for (const [title, samples] of Object.entries(menu[application] ?? {}))
+      all[title] = [...(all[title] ?? []), ...samples];
+  return Object.entries(all).flatMap(([title, samples], folder) => {
     const idOf = (place: number) => `${application}.${folder + 1}.${place}.0.0.0`;
-    const entries = kept.flatMap((known, index): Partial<MenuEntry>[] => {
-      const entry = typeof known === 'string' ? { objName: known } : known;
+    const entries = samples.flatMap((sample, index): Partial<MenuEntry>[] => {
+      const entry = typeof sample === 'string' ? { objName: sample } : sample;
       const id = idOf(index + 1);
-      // Pages, reports and dashboards are no objects: they bring their title and type themselves.
+      // Entries for pages, reports and dashboards have no object. They have their own title and type.
       if (entry.objType && entry.title) return [{ ...entry, id }];
       const object = findObject(company, entry.objName!);
       if (!object || !rightsOf(object, user)) return [];
@@ -46,13 +49,28 @@ export function menuOf(company: Company, user: User, application: string): Parti
   });
 }
 
-/** Picture with the initials of an object's title, or else of the file name: "sales_order.png" shows "SO". */
+/** Picture with the initials of an object's title: "sales_order.png" shows "SO". Others show those of the file name. */
 const picture = ({ company }: Suite, fileName: string) => {
   const name = fileName.replace(/\.\w+$/, '');
   const words = (findObject(company, name)?.title ?? name).split(/[^a-z\d]+/i).filter(Boolean);
   return initials(words.map((word) => word.charAt(0).toUpperCase()).join(''), false);
 };
-/** Faces of the buttons under a summary, by their titles. */
+
+/** The picture of a record, if it has one. `fldValue` is the record's key, or its value in `thumbImageCol`. */
+function findRecordPicture({ suite: { company }, session, get }: Call): StoredDocument | undefined {
+  const object = findObject(company, get('object') || get('objName'));
+  const value = get('fldValue');
+  if (!object || !value || !session || !rightsOf(object, session.user)) return undefined;
+  const column = object.forms[0]?.thumbImageCol ?? '';
+  const [head] =
+    recordsOf(company, object.name).find(
+      (record) => record[0]?.dbId === value || (column && headOf(record)[column] === value),
+    ) ?? [];
+  const documents = head ? listDocuments(company, object.name, head.dbId) : [];
+  return documents.findLast(({ entry }) => entry.docType === recordPicture && !entry.isDeleted);
+}
+
+/** Icons of the buttons below a summary, by the buttons' titles. */
 const buttonFaces: Record<string, string> = {
   New: mdiPlus,
   Edit: mdiPencil,
@@ -91,9 +109,16 @@ export const conversations: Conversation[] = [
   },
   {
     path: 'images/menuImages/mob/',
-    open: true,
+    isPublic: true,
     answer: ({ suite, path }) => picture(suite, path.slice(path.lastIndexOf('/') + 1)),
   },
-  { path: 'webqxt/images/Summary/', open: true, answer: buttonPicture },
-  { path: 'CustomMenuImageServlet', open: true, answer: ({ suite, get }) => picture(suite, get('fldValue')) },
+  { path: 'webqxt/images/Summary/', isPublic: true, answer: buttonPicture },
+  {
+    path: 'CustomMenuImageServlet',
+    isPublic: true,
+    answer(call) {
+      const own = findRecordPicture(call);
+      return own ? sendFile(own) : picture(call.suite, call.get('fldValue'));
+    },
+  },
 ];

@@ -1,7 +1,7 @@
 import {
   errorAnswer,
   placesPath,
-  writePlain,
+  writeCoordinates,
   writePophelpAnswer,
   type GeofenceRecord,
   type PlaceList,
@@ -12,23 +12,23 @@ import {
 import { headOf, matches, recordsOf, type Company, type User } from '../company/index.ts';
 import { positionOf } from '../company/places.ts';
 import { answerOnce } from '../once.ts';
-import type { Call, Conversation, Reply, Session } from '../suite.ts';
+import type { Conversation, Reply, SessionCall } from '../suite.ts';
 
-/** A place as the database keeps it: dates are texts. */
-type KeptPlace = Omit<PlaceTimeEntity, 'addDate' | 'chgDate'> & { pteId: string; addDate: string; chgDate: string };
+/** A place as the database stores it, with dates as texts. */
+type StoredPlace = Omit<PlaceTimeEntity, 'addDate' | 'chgDate'> & { pteId: string; addDate: string; chgDate: string };
 
-/** Places by the user's code. */
-const kept = new WeakMap<Company, Map<string, KeptPlace[]>>();
+/** Places by company, and then by user code. */
+const placesByUser = new WeakMap<Company, Map<string, StoredPlace[]>>();
 
 const writeDate = (date: Date) => date.toISOString().slice(0, 19).replace('T', ' ');
 const pictureOf = (object: string, value: string) =>
   `/tarvex/CustomMenuImageServlet?fldValue=${value}&objName=${object}`;
 
-function createPlaces(company: Company, user: User): KeptPlace[] {
+function createPlaces(company: Company, user: User): StoredPlace[] {
   const audit = { addUser: user.code, addTerm: 'PHONE', chgUser: user.code, chgTerm: 'PHONE', userId: user.code };
-  const place = (pteId: string, entityType: 'H' | 'C', code: string, name: string, descr: string): KeptPlace => ({
+  const place = (pteId: string, entityType: 'H' | 'C', code: string, name: string, descr: string): StoredPlace => ({
     pteId,
-    geoPos: writePlain(positionOf(entityType === 'H' ? 'C1020' : code)),
+    geoPos: writeCoordinates(positionOf(entityType === 'H' ? 'C1020' : code)),
     entityType,
     locationType: entityType,
     entityCode: code,
@@ -52,17 +52,17 @@ function createPlaces(company: Company, user: User): KeptPlace[] {
   ];
 }
 
-function placesOf({ suite: { company }, session: { user } }: Call & { session: Session }): KeptPlace[] {
-  const places = kept.get(company) ?? new Map<string, KeptPlace[]>();
-  kept.set(company, places);
+function placesOf({ suite: { company }, session: { user } }: SessionCall): StoredPlace[] {
+  const places = placesByUser.get(company) ?? new Map<string, StoredPlace[]>();
+  placesByUser.set(company, places);
   if (!places.has(user.code)) places.set(user.code, createPlaces(company, user));
   return places.get(user.code)!;
 }
 
-/** Technicians may add places, and not change them. */
+/** Letters of a user's rights. Technicians may add places, but not change them. */
 const rightsOf = ({ designation }: User) => (designation === 'Service Technician' ? 'AV' : '*');
 
-const geofenceOf = ({ pteId, geoPos, descr, imgUrl }: KeptPlace): GeofenceRecord => ({
+const geofenceOf = ({ pteId, geoPos, descr, imgUrl }: StoredPlace): GeofenceRecord => ({
   id: pteId,
   geoPos,
   XMLData: { title: descr, imgURL: imgUrl },
@@ -70,34 +70,38 @@ const geofenceOf = ({ pteId, geoPos, descr, imgUrl }: KeptPlace): GeofenceRecord
 
 const json = (value: unknown): Reply => ({ type: 'application/json; charset=utf-8', body: JSON.stringify(value) });
 
-const writeList = (call: Call & { session: Session }): Reply =>
+const writeList = (call: SessionCall): Reply =>
   json({
     status: Object.fromEntries(placesOf(call).map((place) => [place.pteId, JSON.stringify(place)])),
     userRights: rightsOf(call.session.user),
     geofence: placesOf(call).map(geofenceOf),
   } satisfies PlaceList);
 
-/** Id of the place that an earlier answer tells. */
-const madeBy = (reply: Reply): string => {
+/** Id of the place in an earlier answer. */
+const savedIdIn = (reply: Reply): string => {
   const { status } = JSON.parse((reply as { body: string }).body) as SavedPlace;
-  return (JSON.parse(status) as KeptPlace).pteId;
+  return (JSON.parse(status) as StoredPlace).pteId;
 };
 
-function save(call: Call & { session: Session }): Reply {
+function save(call: SessionCall): Reply {
   const entered = JSON.parse(call.body) as PlaceTimeEntity;
   const places = placesOf(call);
   const { code } = call.session.user;
   if (entered.pteId && rightsOf(call.session.user) !== '*')
     return errorAnswer({ id: 'RIGHTS', message: 'Not authorized to edit', description: entered.descr });
   return answerOnce(call, (before) => {
-    const made = before && madeBy(before);
-    const old = places.find(({ pteId }) => pteId === (entered.pteId || made));
+    const earlierId = before && savedIdIn(before);
+    const storedPlace = places.find(({ pteId }) => pteId === (entered.pteId || earlierId));
     const now = writeDate(new Date());
     const audit = { chgUser: code, chgTerm: 'PHONE', userId: code, chgDate: now };
-    const added = { addUser: old?.addUser ?? code, addTerm: old?.addTerm ?? 'PHONE', addDate: old?.addDate ?? now };
-    const pteId = old?.pteId ?? String(Math.max(100, ...places.map((place) => Number(place.pteId))) + 1);
-    const place: KeptPlace = { ...entered, ...audit, ...added, pteId };
-    if (old) places.splice(places.indexOf(old), 1, place);
+    const added = {
+      addUser: storedPlace?.addUser ?? code,
+      addTerm: storedPlace?.addTerm ?? 'PHONE',
+      addDate: storedPlace?.addDate ?? now,
+    };
+    const pteId = storedPlace?.pteId ?? String(Math.max(100, ...places.map((place) => Number(place.pteId))) + 1);
+    const place: StoredPlace = { ...entered, ...audit, ...added, pteId };
+    if (storedPlace) places.splice(places.indexOf(storedPlace), 1, place);
     else places.push(place);
     return json({ status: JSON.stringify(place), geofence: [geofenceOf(place)] } satisfies SavedPlace);
   });
@@ -114,7 +118,7 @@ export const conversations: Conversation[] = [
   conversation('deletePTEData/', (call) => {
     const places = placesOf(call);
     const index = places.findIndex(({ pteId }) => pteId === call.path.split('/').at(-1));
-    // One that is gone already was deleted by a request whose answer was lost.
+    // A missing place is no error: an earlier request has deleted it, but its answer was lost.
     if (index >= 0) places.splice(index, 1);
     return writeList(call);
   }),

@@ -21,21 +21,19 @@ import {
   type SuiteObject,
 } from '../company/index.ts';
 import { columnInfoOf, savedFiltersOf, searchArgumentsOf } from '../company/search.ts';
-import type { Call, Conversation, Reply, Session } from '../suite.ts';
+import type { Conversation, Reply, SessionCall } from '../suite.ts';
 
-type ObjectCall = Call & { session: Session };
-
-/** Answers for an object that the user may see. */
+/** Answers a request about an object (`OBJ_NAME`), or refuses it if the user has no right to the object. */
 export const ofObject =
-  (answer: (object: SuiteObject, call: ObjectCall) => Reply) =>
-  (call: ObjectCall): Reply => {
+  (answer: (object: SuiteObject, call: SessionCall) => Reply) =>
+  (call: SessionCall): Reply => {
     const object = findObject(call.suite.company, call.get('OBJ_NAME'));
     if (object && rightsOf(object, call.session.user)) return answer(object, call);
     const description = `${call.session.user.name} has no right to ${object?.title ?? call.get('OBJ_NAME')}.`;
     return errorAnswer({ id: 'RIGHTS', message: 'You may not open this.', description });
   };
 
-function describe(object: SuiteObject, { suite, session: { user } }: ObjectCall): string {
+function describe(object: SuiteObject, { suite, session: { user } }: SessionCall): string {
   const { name, title, forms, actions = [], links, messages, states, successMessage, documents } = object;
   return writeObjectDetails({
     object: {
@@ -106,6 +104,7 @@ const writeLayout = ({ columns, groups = {} }: Pick<Form, 'columns' | 'groups'>)
     ...columns.map(writeColumn),
   ].join('');
 
+/** Columns of the form of tax lines, which belongs to no object. */
 const taxLines: Column[] = [
   { name: 'line_no__tax', label: 'Line', fixed: true, hidden: true },
   { name: 'tax_code', label: 'Tax', fixed: true },
@@ -118,8 +117,8 @@ const taxLines: Column[] = [
   { name: 'tax_amt', label: 'Amount', type: 'decimal', precision: 2, fixed: true },
 ];
 
-/** How a summary shows a column, and what it does for each row of a form: an XSL says it, or the server does it. */
-interface SummaryHand {
+/** Writes the parts of a summary: either as an XSL that the client applies to the rows, or as finished HTML. */
+interface SummaryWriter {
   value(column: Column, row?: TransactionRow): string;
   eachRow(formNo: number, content: (row?: TransactionRow) => string): string;
   /** Returns the content only if the form has rows. */
@@ -130,7 +129,7 @@ const shownOptions = ({ options, edit }: Column): Record<string, string> =>
   options ?? (edit === 'checkbox' ? { true: 'Yes', false: 'No' } : {});
 const textOf = (column: Column, value = '') => escapeXml(shownOptions(column)[value] ?? value);
 
-const xslHand: SummaryHand = {
+const xslWriter: SummaryWriter = {
   value(column) {
     const { name } = column;
     const plain = `<xsl:value-of select="${name}"/>`;
@@ -143,13 +142,13 @@ const xslHand: SummaryHand = {
   ifAny: (formNo, content) => `<xsl:if test="//Detail${formNo}">${content}</xsl:if>`,
 };
 
-const serverHand = (rows: TransactionRow[]): SummaryHand => ({
+const htmlWriter = (rows: TransactionRow[]): SummaryWriter => ({
   value: (column, row) => textOf(column, row?.values[column.name]),
   eachRow: (formNo, content) => rowsOf(rows, formNo).map(content).join(''),
   ifAny: (formNo, content) => (rowsOf(rows, formNo).length ? content : ''),
 });
 
-function drawSummary({ forms }: SuiteObject, { value, eachRow, ifAny }: SummaryHand): string {
+function drawSummary({ forms }: SuiteObject, { value, eachRow, ifAny }: SummaryWriter): string {
   const drawn = forms.map(({ title, scrFlag, columns }, index) => {
     const shown = columns.filter(({ hidden, edit }) => !hidden && edit !== 'attach');
     const cells = (row?: TransactionRow) => shown.map((column) => `<td>${value(column, row)}</td>`).join('');
@@ -167,7 +166,7 @@ function drawSummary({ forms }: SuiteObject, { value, eachRow, ifAny }: SummaryH
 
 const writeXsl = (object: SuiteObject): string =>
   '<xsl:stylesheet version="1.0" xmlns:xsl="http://www.w3.org/1999/XSL/Transform"><xsl:output method="html"/>' +
-  `<xsl:template match="/">${drawSummary(object, xslHand)}</xsl:template></xsl:stylesheet>`;
+  `<xsl:template match="/">${drawSummary(object, xslWriter)}</xsl:template></xsl:stylesheet>`;
 
 const wizard = 'RIAWizardHandlerServlet';
 
@@ -193,23 +192,23 @@ export const conversations: Conversation[] = [
       })(call);
     },
   },
-  // Lookups that every object shares: none of this company's.
+  // Look-ups that all objects share. This company has none.
   { path: wizard, action: 'OBJ_POPHELPINFO_ALL_X', answer: () => writePophelpInfo([]) },
   {
     path: wizard,
     action: 'OBJ_POPHELPINFO_ALL',
     answer: ofObject(({ forms, offline }, { suite }) => {
-      const looked = forms.flatMap(({ columns }) => columns).filter(({ lookup }) => lookup);
+      const lookupColumns = forms.flatMap(({ columns }) => columns).filter(({ lookup }) => lookup);
       return writePophelpInfo(
-        looked.map(({ edit, name, lookup }) => ({
+        lookupColumns.map(({ edit, name, lookup }) => ({
           fieldName: name,
           modName: 'W',
           msgTitle: findObject(suite.company, lookup!)?.title,
-          // The lookup runs from the typed text.
+          // The look-up depends on the typed text only.
           sqlStr: '?',
           autoMinLen: '1',
           defaultCol: '1',
-          // Objects that work without a network look their values up on the device.
+          // Objects that work without a network look up their values in a data model on the device.
           dataModelName: offline ? lookup : '',
           multiOpt: edit === 'multi' ? '1' : '0',
         })),
@@ -239,10 +238,11 @@ export const conversations: Conversation[] = [
     action: 'GET_SUMMARY_XML',
     answer: ofObject((object, { suite, get }) => {
       const record = findRecord(suite.company, object.name, get('PK_VALUES').replace(/:$/, ''));
-      return record && object.summary ? drawSummary(object, serverHand(record)) : noSummary;
+      return record && object.summary ? drawSummary(object, htmlWriter(record)) : noSummary;
     }),
   },
   {
+    // The object's own page after a save: see `successMessage`.
     path: 'webqxt/jsp/',
     answer: ({ get }) => ({
       type: 'text/html',
@@ -250,7 +250,7 @@ export const conversations: Conversation[] = [
     }),
   },
   {
-    // Draws the additional information of a row.
+    // XSL for the additional information of a row (`additional_info` of the van sales).
     path: 'webqxt/xsl/',
     answer: () => ({
       type: 'text/xsl',
@@ -260,7 +260,7 @@ export const conversations: Conversation[] = [
     }),
   },
   {
-    // Scope data of an object; most of this company's objects need none.
+    // Script of an object. Most objects of this company have none.
     path: 'webqxt/js/',
     answer: ({ suite, path }) => ({
       type: 'text/javascript',

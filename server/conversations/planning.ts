@@ -7,9 +7,9 @@ import {
   type SavedFigures,
 } from '../../src/contract/index.ts';
 import {
-  approves,
   changesOf,
-  holds,
+  isApprover,
+  isHolder,
   isPartyOf,
   keyOfPlan,
   keyOfStock,
@@ -20,30 +20,31 @@ import {
   stockDefaultsOf,
   stockOf,
 } from '../company/planning.ts';
-import type { Call, Conversation, Reply, Session } from '../suite.ts';
-
-type SignedCall = Call & { session: Session };
+import type { Call, Conversation, Reply, SessionCall } from '../suite.ts';
 
 const json = (value: unknown): Reply => ({ type: 'application/json; charset=utf-8', body: JSON.stringify(value) });
 const refuse = (message: string): Reply => errorAnswer({ id: 'PLANNING', message });
 
 const criteriaOf = ({ get }: Call) => JSON.parse(get('DATA') || '{}') as Record<string, string>;
 
-function refusalOf({ suite: { company }, session: { user }, get }: SignedCall, criteria: Record<string, string>) {
+function refusalOf({ suite: { company }, session: { user }, get }: SessionCall, criteria: Record<string, string>) {
   const { pos_code = '', prd_code, sc_code = '' } = criteria;
   if (get('OBJ_NAME') === planObject) return refusalOfPlan(company, user, pos_code, prd_code);
-  if (!holds(user, pos_code)) return 'This territory is not yours.';
+  if (!isHolder(user, pos_code)) return 'This territory is not yours.';
   return isPartyOf(company, pos_code, sc_code) ? '' : 'The customer does not belong to this territory.';
 }
 
-/** Keeps what was typed under a new save, and leaves all other figures as they are. */
+/** The saved figures with the newly entered ones. A client sends only figures that the user has changed. */
 function merge(before: Figures, typed: Figures): Figures {
   const rows = Object.entries(typed).map(([row, figures]) => [row, { ...before[row], ...figures }]);
   return { ...before, ...(Object.fromEntries(rows) as Figures) };
 }
 
-/** A status changes once: a save that comes again after that is taken only under the same reference. */
-function save(call: SignedCall): Reply {
+/**
+ * Saves, submits or approves a plan or a stock sheet. After it was submitted, only a repetition of the same request
+ * succeeds.
+ */
+function save(call: SessionCall): Reply {
   const { suite, session, body, get } = call;
   const { company } = suite;
   const { criteria, action, figures } = JSON.parse(body) as SavedFigures;
@@ -57,9 +58,9 @@ function save(call: SignedCall): Reply {
   const reference = get('randomStr');
   const isRepeated = status !== '' && reference !== '' && before?.reference === reference;
   if (action === 'approve') {
-    if (!approves(session.user) || (status !== 'S' && !isRepeated)) return refuse('Can not Approve the plan.');
+    if (!isApprover(session.user) || (status !== 'S' && !isRepeated)) return refuse('Can not Approve the plan.');
   } else {
-    if (!holds(session.user, pos_code)) return refuse('This territory is not yours.');
+    if (!isHolder(session.user, pos_code)) return refuse('This territory is not yours.');
     if (status !== '' && !isRepeated) return refuse('The plan has been submitted already.');
   }
   const next = action === 'save' ? status : action === 'approve' ? 'A' : 'S';
@@ -74,7 +75,7 @@ function save(call: SignedCall): Reply {
   return json({ status: next } satisfies SaveAnswer);
 }
 
-const conversation = (action: string, answer: (call: SignedCall) => Reply): Conversation => ({
+const conversation = (action: string, answer: (call: SessionCall) => Reply): Conversation => ({
   path: planningServlet,
   action,
   answer,

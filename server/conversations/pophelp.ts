@@ -7,15 +7,14 @@ import {
 } from '../../src/contract/index.ts';
 import { findObject, headOf, lookUp, matches, recordsOf, rightsOf } from '../company/index.ts';
 import { lookUpPlanning } from '../company/planning.ts';
-import type { Call, Conversation, Session } from '../suite.ts';
+import type { Conversation, SessionCall } from '../suite.ts';
 
 const wizard = 'RIAWizardHandlerServlet';
 
-/** Records for a field of an object; the auto-search sends the typed text under the field's name. */
-function answerLookup({ suite: { company }, session, get }: Call & { session: Session }): string {
+/** Answers the rows that a field offers. The parameter with the field's name holds the typed text. */
+function answerLookup({ suite: { company }, session, get }: SessionCall): string {
   const fieldName = get('FIELD_NAME');
   const typed = get(fieldName.toUpperCase());
-  // Sites belong to no object.
   const form = { object: get('OBJ_NAME'), field: fieldName, typed, form: get('PARAMXML') };
   const planning = lookUpPlanning(company, session.user, form);
   if (planning) return writePophelpAnswer({ rows: planning });
@@ -24,6 +23,7 @@ function answerLookup({ suite: { company }, session, get }: Call & { session: Se
     const rows = objects.map(({ name, title }) => ({ obj_name: name, descr: title }));
     return writePophelpAnswer({ rows: rows.filter((row) => matches(row, typed)) });
   }
+  // Sites are no records of an object.
   const rows =
     fieldName === 'SITE_CODE' && !get('OBJ_NAME')
       ? company.sites
@@ -53,9 +53,9 @@ export const conversations: Conversation[] = [
     answer: () => writeWeighingSettings({ dataUrl: '/tarvex/WeighingMachine', separator: ';', label: 'Net weight' }),
   },
   {
-    // Plays the weighing machines, which know no sessions. M2 has lost its connection, and M3 is always empty.
+    // Plays the weighing machines, which have no sessions. M2 reports a lost connection, and M3 shows no weight.
     path: 'WeighingMachine',
-    open: true,
+    isPublic: true,
     answer: ({ get }) => ({ M2: 'TELNET_MESSAGE: the line is dead', M3: '' })[get('MC_CODE')] ?? 'NET=12.350;UNIT=kg',
   },
   { path: wizard, action: 'UPLOAD_DOCUMENT', answer: ({ files }) => files.map(({ name }) => name).join() },

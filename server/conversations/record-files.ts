@@ -4,7 +4,7 @@ import type { Conversation } from '../suite.ts';
 
 export const conversations: Conversation[] = [
   {
-    // A record as a file: its data, or a table for spreadsheets.
+    // Downloads a record: as XML, or as a table for spreadsheets.
     path: 'RecordFileServlet',
     answer({ suite, session, get }) {
       const object = findObject(suite.company, get('OBJ_NAME'));
@@ -13,7 +13,7 @@ export const conversations: Conversation[] = [
         !object ||
         !record ||
         !rightsOf(object, session.user) ||
-        object.shows?.(headOf(record), session.user) === false
+        object.isVisibleTo?.(headOf(record), session.user) === false
       )
         return errorAnswer({ id: 'RIGHTS', message: 'You may not open this.', description: get('REF_ID') });
       if (get('ACTION') === 'DOWNLOAD_XML') return { type: 'text/xml', body: writeTransaction({ rows: record }) };

@@ -6,7 +6,7 @@ import {
   writeTransaction,
   type RowValues,
 } from '../../src/contract/index.ts';
-import { beginRow, headOf, newRow, recordsOf } from '../company/index.ts';
+import { createRow, headOf, newRow, recordsOf } from '../company/index.ts';
 import { writePdf } from '../company/files/write.ts';
 import { datePattern } from '../company/samples.ts';
 import type { Call, Conversation } from '../suite.ts';
@@ -15,7 +15,7 @@ import { ofObject } from './objects.ts';
 const path = 'WebQXTRequestHandlerServlet';
 const argumentsIn = ({ get }: Call): RowValues => readTransaction(get('DETAIL_DOM')).rows[0]?.values ?? {};
 
-/** Reports that somebody has printed, by what they were about. */
+/** Keys of the reports that were printed: session, object and arguments. */
 const printed = new Set<string>();
 const keyOf = (call: Call) => `${call.session?.id} ${call.get('OBJ_NAME')} ${JSON.stringify(argumentsIn(call))}`;
 
@@ -27,8 +27,8 @@ export const conversations: Conversation[] = [
       writeReportArguments(
         forms[0]!.columns.map(({ name, label, type = 'char', options, lookup, required = false, fixed = false }) => {
           const displayType = options ? 'list' : lookup ? 'lookup' : '';
-          const known = Object.entries(options ?? {});
-          return { name, label, argType: type, displayType, required, readOnly: fixed, options: known };
+          const choices = Object.entries(options ?? {});
+          return { name, label, argType: type, displayType, required, readOnly: fixed, options: choices };
         }),
       ),
     ),
@@ -40,7 +40,9 @@ export const conversations: Conversation[] = [
       const { company } = call.suite;
       const { user } = call.session;
       const isNew = call.get('TRANS_DOM').includes('itm_default');
-      const row = isNew ? beginRow(company, user, object, 1, 1) : newRow(1, 1, argumentsIn(call), object.forms[0]!.key);
+      const row = isNew
+        ? createRow(company, user, object, 1, 1)
+        : newRow(1, 1, argumentsIn(call), object.forms[0]!.key);
       object.recompute?.({ company, user, rows: [row] });
       return writeTransaction({ rows: [row] });
     }),

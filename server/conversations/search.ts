@@ -2,7 +2,7 @@ import {
   errorAnswer,
   readExpression,
   readRemovalList,
-  success,
+  filterSuccess,
   writeFeedSettings,
   writeRecordTags,
   writeTopSearches,
@@ -11,21 +11,21 @@ import {
   type RecordTags,
 } from '../../src/contract/index.ts';
 import { compileSearch, savedFiltersOf, settingsOf, tagsOf, topSearchesOf } from '../company/search.ts';
-import type { Call, Conversation, Session } from '../suite.ts';
+import type { Call, Conversation, SessionCall } from '../suite.ts';
 import { ofObject } from './objects.ts';
 
 const path = 'WEBQXTRIARequestHandlerServlet';
-const most = 10;
+const topSearchCount = 10;
 
-/** Has a change made to the user's settings of an object, and answers them as they are then. */
-const change = (make: (settings: FeedSettings, get: Call['get']) => string | void) =>
+/** Changes the user's settings of a feed, and answers the new settings, or the refusal that `make` returns. */
+const changeSettings = (make: (settings: FeedSettings, get: Call['get']) => string | void) =>
   ofObject((object, { suite, session, get }) => {
     const settings = settingsOf(suite.company, session.user, object);
     return make(settings, get) ?? writeFeedSettings(settings);
   });
 
-function recordTags({ suite, session }: Call & { session: Session }, wanted?: string): RecordTags[] {
-  const all = [...tagsOf(suite.company, session.user)].filter(([series]) => !wanted || series === wanted);
+function recordTags({ suite, session }: SessionCall, onlySeries?: string): RecordTags[] {
+  const all = [...tagsOf(suite.company, session.user)].filter(([series]) => !onlySeries || series === onlySeries);
   return all.flatMap(([series, records]) => [...records].map(([key, tags]) => ({ series, key, tags })));
 }
 
@@ -34,7 +34,7 @@ export const conversations: Conversation[] = [
     path,
     action: 'SEARCH_TOP',
     answer: ({ suite, session, get }) =>
-      writeTopSearches(topSearchesOf(suite.company, session.user, get('OBJ_NAME')).slice(0, most)),
+      writeTopSearches(topSearchesOf(suite.company, session.user, get('OBJ_NAME')).slice(0, topSearchCount)),
   },
   {
     path,
@@ -59,9 +59,9 @@ export const conversations: Conversation[] = [
         return errorAnswer({ id: 'FILTER', message: 'This filter is not understood.', description: String(error) });
       }
       const saved = savedFiltersOf(suite.company, session.user, object);
-      const at = saved.findIndex((filter) => filter.name === name);
-      saved.splice(at < 0 ? saved.length : at, 1, { name, expression, isDefault: get('DEFAULT_OPT') === 'Y' });
-      return success;
+      const index = saved.findIndex((filter) => filter.name === name);
+      saved.splice(index < 0 ? saved.length : index, 1, { name, expression, isDefault: get('DEFAULT_OPT') === 'Y' });
+      return filterSuccess;
     }),
   },
   {
@@ -69,17 +69,17 @@ export const conversations: Conversation[] = [
     action: 'DELETE_FILTER',
     answer: ofObject((object, { suite, session, get }) => {
       const saved = savedFiltersOf(suite.company, session.user, object);
-      const gone = readRemovalList(get('FILTER_STR'));
-      saved.splice(0, saved.length, ...saved.filter(({ name }) => !gone.includes(name)));
-      return success;
+      const removedNames = readRemovalList(get('FILTER_STR'));
+      saved.splice(0, saved.length, ...saved.filter(({ name }) => !removedNames.includes(name)));
+      return filterSuccess;
     }),
   },
 
-  { path, action: 'GET_TAG_DTL', answer: change(() => {}) },
+  { path, action: 'GET_TAG_DTL', answer: changeSettings(() => {}) },
   {
     path,
     action: 'ADD_QUICK_FLTR_DTL',
-    answer: change(({ filters }, get) => {
+    answer: changeSettings(({ filters }, get) => {
       const filter: QuickFilter = {
         name: get('FILTER_NAME'),
         type: get('FILTER_TYPE') === 'E' ? 'E' : 'C',
@@ -98,16 +98,16 @@ export const conversations: Conversation[] = [
   {
     path,
     action: 'REMOVE_QUICK_FLTR_DTL',
-    answer: change(({ filters }, get) => {
-      // Expressions go together, each with a ":" in front.
-      const gone = get('FILTER_NAME').split(':');
-      filters.splice(0, filters.length, ...filters.filter(({ name }) => !gone.includes(name)));
+    answer: changeSettings(({ filters }, get) => {
+      // The client removes several filters in one request, with ":" in front of each name.
+      const removedNames = get('FILTER_NAME').split(':');
+      filters.splice(0, filters.length, ...filters.filter(({ name }) => !removedNames.includes(name)));
     }),
   },
   {
     path,
     action: 'UPD_QUICK_FLTR_OPT_DTL',
-    answer: change(({ filters }, get) => {
+    answer: changeSettings(({ filters }, get) => {
       const filter = filters.find(({ name }) => name === get('FILTER_NAME'));
       if (filter) filter.values = get('FILTER_VALS').split('~~').filter(Boolean);
     }),
@@ -115,9 +115,9 @@ export const conversations: Conversation[] = [
   {
     path,
     action: 'UPDATE_USER_TAG_SETTING',
-    answer: change(({ tags }, get) => {
-      for (const told of get('TAG_DTL').split(',')) {
-        const [id, description = ''] = told.split(':');
+    answer: changeSettings(({ tags }, get) => {
+      for (const part of get('TAG_DTL').split(',')) {
+        const [id, description = ''] = part.split(':');
         const tag = tags.find((one) => one.id === id);
         if (tag) tag.description = description;
       }

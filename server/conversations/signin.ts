@@ -16,14 +16,14 @@ import type { Call, Conversation, Reply } from '../suite.ts';
 const allowedTries = 3;
 const minPasswordLength = 8;
 
-/** A user signs in by code or by mail address; the answer names the code. */
+/** The user with this code or mail address. */
 const findUser = ({ users }: Company, name: string) =>
   users.find(({ code, email }) => equalsIgnoreCase(code, name.trim()) || equalsIgnoreCase(email, name.trim()));
 
 const randomDigits = (count: number) =>
   [...crypto.getRandomValues(new Uint8Array(count))].map((byte) => byte % 10).join('');
 
-/** What a real server sends by mail or text message stands in the development server's console. */
+/** Sends a mail or a text message. The development server writes it to the console. */
 function send(company: Company, to: string, text: string): void {
   company.sent.push({ to, text });
   console.log(`To ${to}: ${text}`);
@@ -35,17 +35,19 @@ function sendCode(company: Company, user: User, purpose: string): void {
   send(company, user.mobile, `${code} is your verification code.`);
 }
 
-/** The user whom the code belongs to; a right code is good for one use. */
-function takeCode(company: Company, purpose: string, code: string): User | undefined {
+/** Checks a one-time code and deletes it. Returns its user, or undefined for a wrong code. */
+function useCode(company: Company, purpose: string, code: string): User | undefined {
   const sent = company.codes.get(purpose);
   if (!sent || sent.code !== code.trim()) return undefined;
   company.codes.delete(purpose);
   return findUser(company, sent.userCode);
 }
 
+/** Purpose of the code that verifies the request's device. */
 const deviceCode = (call: Call, user: User) => `device ${call.get('DEVICEID')} of ${user.code}`;
 
-function refuse(company: Company, user: User): string {
+/** Answers a wrong password. The last allowed try locks the account and sends a new password by mail. */
+function rejectPassword(company: Company, user: User): string {
   if (user.locked) return writeSignInAnswer({ lockedAfter: String(allowedTries) });
   if (++user.wrongTries < allowedTries) return writeSignInAnswer({ status: 'INVALID' });
   const password = `Unlock-${randomDigits(6)}`;
@@ -57,8 +59,8 @@ function refuse(company: Company, user: User): string {
 /** Answer to a device that may not sign in yet; undefined for one that may. */
 function checkDevice(call: Call, user: User): string | undefined {
   const { company } = call.suite;
-  const known = company.devices.find(({ id, userCode }) => id === call.get('DEVICEID') && userCode === user.code);
-  if (user.newDevices === 'welcome' || known?.registered) return undefined;
+  const device = company.devices.find(({ id, userCode }) => id === call.get('DEVICEID') && userCode === user.code);
+  if (user.newDevices === 'allowed' || device?.registered) return undefined;
   if (user.newDevices === 'verified') {
     sendCode(company, user, deviceCode(call, user));
     return writeSignInAnswer({ status: 'ACCEPTED', deviceStatus: 'VERIFY' });
@@ -67,11 +69,12 @@ function checkDevice(call: Call, user: User): string | undefined {
     status: 'ACCEPTED',
     deviceStatus: 'NOT_REGISTERED',
     strictlyEnforced: user.newDevices === 'refused' ? 'Y' : '',
-    approvalPending: known ? 'Y' : '',
+    approvalPending: device ? 'Y' : '',
     deviceDetails: call.get('DEVICEID'),
   });
 }
 
+/** Signs a user in. */
 function accept(call: Call, user: User): Reply & { body: string; sessionId: string } {
   const { suite } = call;
   const session = call.session?.user === user ? call.session : suite.startSession(user, call.get('conApplNm'));
@@ -80,8 +83,8 @@ function accept(call: Call, user: User): Reply & { body: string; sessionId: stri
   const body = writeSignInAnswer({
     status: 'ACCEPTED',
     ...(user.singleSession && other && { otherSession: 'Y', otherSessionId: other.id }),
-    upgradeMessage: user.update === 'demanded' ? 'This version of the app is no longer supported.' : '',
-    recommendedMessage: user.update === 'wanted' ? 'A new version of the app is available.' : '',
+    upgradeMessage: user.update === 'required' ? 'This version of the app is no longer supported.' : '',
+    recommendedMessage: user.update === 'recommended' ? 'A new version of the app is available.' : '',
     userCode: user.code,
     userName: user.name,
     userType: 'E',
@@ -112,7 +115,7 @@ function signIn(call: Call): Reply {
   const { company } = call.suite;
   const user = findUser(company, call.get('USER'));
   if (!user) return writeSignInAnswer({ status: 'INVALID' });
-  if (user.passwordDigest !== call.get('PASSWORD')) return refuse(company, user);
+  if (user.passwordDigest !== call.get('PASSWORD')) return rejectPassword(company, user);
   Object.assign(user, { wrongTries: 0, locked: false });
   if (user.refusal) return writeSignInAnswer({ status: user.refusal });
   return checkDevice(call, user) ?? accept(call, user);
@@ -122,7 +125,7 @@ function verifyDevice(call: Call): Reply {
   const { company } = call.suite;
   const user = findUser(company, call.get('USER'));
   if (!user || user.passwordDigest !== call.get('PASSWORD')) return writeSignInAnswer({ status: 'INVALID' });
-  if (!takeCode(company, deviceCode(call, user), call.get('DEVICE_VER_CODE')))
+  if (!useCode(company, deviceCode(call, user), call.get('DEVICE_VER_CODE')))
     return writeSignInAnswer({ deviceStatus: 'INVALID_OTP' });
   company.devices.push({ id: call.get('DEVICEID'), userCode: user.code, registered: true });
   return accept(call, user);
@@ -140,7 +143,7 @@ function askForApproval(call: Call): Reply {
   return 'REQUESTED';
 }
 
-/** Sign-in by a one-time password: the phone number tells the user, the device tells the attempt. */
+/** Sends a one-time password to the user with this phone number. It is valid on the device that has requested it. */
 function sendOneTimePassword(call: Call): Reply {
   const { company } = call.suite;
   const user = company.users.find(({ mobile }) => mobile === call.get('MOBILE_NO').trim());
@@ -150,13 +153,13 @@ function sendOneTimePassword(call: Call): Reply {
 }
 
 function verifyOneTimePassword(call: Call): Reply {
-  const user = takeCode(call.suite.company, `sign-in on ${call.get('DEVICEID')}`, call.get('OTP'));
+  const user = useCode(call.suite.company, `sign-in on ${call.get('DEVICEID')}`, call.get('OTP'));
   if (!user) return writeSignInAnswer({ deviceStatus: 'INVALID_OTP' });
   const { body, sessionId } = accept(call, user);
   return { body: writeVerifiedUser({ answer: body, userId: user.code, digest: user.passwordDigest }), sessionId };
 }
 
-/** Sends a code for a new password. The answer is the same for unknown users, so that it does not reveal who exists. */
+/** Sends a code for a new password. Unknown users get the same answer, so that it does not reveal who exists. */
 function forgotPassword(call: Call): Reply {
   const { company } = call.suite;
   const user = findUser(company, call.get('USER'));
@@ -167,7 +170,7 @@ function forgotPassword(call: Call): Reply {
 function verifyForgotten(call: Call): Reply {
   const { company } = call.suite;
   const named = findUser(company, call.get('USER'));
-  const user = named && takeCode(company, `new password of ${named.code}`, call.get('OTP'));
+  const user = named && useCode(company, `new password of ${named.code}`, call.get('OTP'));
   if (!user) return wrongCode;
   const sessionId = crypto.randomUUID();
   company.passwordResets.set(sessionId, user);
@@ -176,10 +179,10 @@ function verifyForgotten(call: Call): Reply {
 }
 
 function judgePassword(user: User, password: string): PasswordVerdict {
-  const holds = (...texts: string[]) => texts.some((text) => password.toLowerCase().includes(text.toLowerCase()));
+  const containsOne = (...texts: string[]) => texts.some((text) => password.toLowerCase().includes(text.toLowerCase()));
   if (passwordDigest(password) === user.passwordDigest) return 'PWD_EXIST';
-  if (holds(user.employeeCode, ...user.name.split(' '))) return 'PWD_USES_EMP_DETAILS';
-  if (holds(user.code)) return 'PWD_USES_USER_DETAILS';
+  if (containsOne(user.employeeCode, ...user.name.split(' '))) return 'PWD_USES_EMP_DETAILS';
+  if (containsOne(user.code)) return 'PWD_USES_USER_DETAILS';
   const rules = [/[A-Z]/, /[a-z]/, /[0-9]/, /[^A-Za-z0-9]/, new RegExp(`^.{${minPasswordLength},}$`)];
   return rules.every((rule) => rule.test(password)) ? 'UPDATED' : 'INVALID_PWD';
 }
@@ -216,14 +219,14 @@ const authentication = Object.entries({
   CHANGE_PASSWD: changePassword,
   REMOVE_MOBILE_SESSION: ({ suite, get }: Call) => String(suite.sessions.delete(get('mobileSessionId'))),
   UPDATE_ACTIVE_STATUS: () => 'UPDATED',
-}).map(([action, answer]): Conversation => ({ path: 'AuthenticateServlet', action, open: true, answer }));
+}).map(([action, answer]): Conversation => ({ path: 'AuthenticateServlet', action, isPublic: true, answer }));
 
 export const conversations: Conversation[] = [
   ...authentication,
-  { path: 'jsp/UpdateUserDevice.jsp', open: true, answer: askForApproval },
+  { path: 'jsp/UpdateUserDevice.jsp', isPublic: true, answer: askForApproval },
   {
     path: 'approveDevice',
-    open: true,
+    isPublic: true,
     answer({ suite, get }) {
       const devices = suite.company.devices.filter(({ id }) => id === get('id'));
       for (const device of devices) device.registered = true;
@@ -253,7 +256,7 @@ export const conversations: Conversation[] = [
     },
   },
   {
-    // Without an action: what one of the user's applications is like. Asking for it (flag "N") starts it.
+    // Answers with flag "C" whether an application works without a network. Any other request opens the application.
     path: 'WebQXTAuthenticateServlet',
     answer({ suite, session, get }) {
       const application = suite.company.applications.find(({ name }) => name === get('APPNAME'));
@@ -266,7 +269,7 @@ export const conversations: Conversation[] = [
   {
     path: 'InstanceRemoveServlet',
     action: 'LOGOUT',
-    open: true,
+    isPublic: true,
     answer({ suite, sessionId = '' }) {
       suite.sessions.delete(sessionId);
       return { body: 'LOGGED OUT', sessionId: '' };

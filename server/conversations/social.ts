@@ -28,116 +28,116 @@ import {
 import { documentsOf, findDocument } from '../company/documents.ts';
 import {
   groupsOf,
-  keepComment,
-  keepPost,
+  addComment,
+  addPost,
   listComments,
   notify,
   peopleIn,
   reactionsOf,
   socialOf,
-  tellPost,
+  postWithComments,
   userEntity,
   type Group,
 } from '../company/social.ts';
-import type { Call, Conversation, Reply, Session } from '../suite.ts';
-
-type Asked = Call & { session: Session };
+import type { Conversation, Reply, Session, SessionCall } from '../suite.ts';
 
 const refuse = (message: string) => errorAnswer({ id: 'SOCIAL', message, description: 'Nothing was changed.' });
-const findGroup = ({ suite, session }: Asked, id: string): Group | undefined =>
+const findGroup = ({ suite, session }: SessionCall, id: string): Group | undefined =>
   groupsOf(suite.company, session.user).find(({ groupId }) => groupId === id);
 
-/** The posts of a group that the user belongs to, or of somebody's space. */
-const inGroup = (answer: (call: Asked, groupId: string) => Reply) => (call: Asked) => {
+/** Answers a request about a group of the user or about a user's space, which all may read. Refuses other groups. */
+const inGroup = (answer: (call: SessionCall, groupId: string) => Reply) => (call: SessionCall) => {
   const groupId = call.get('GROUP_ID');
   const isSpace = call.get('MENU') === 'MySpace' && call.suite.company.users.some(({ code }) => code === groupId);
   return isSpace || findGroup(call, groupId) ? answer(call, groupId) : refuse('You do not belong to this group.');
 };
 
-const postsIn = ({ suite: { company } }: Asked, groupId: string) =>
+const postsIn = ({ suite: { company } }: SessionCall, groupId: string) =>
   socialOf(company)
     .posts.filter((post) => post.groupId === groupId)
     .reverse();
 
+/** Whether the user may post in a group. `postAllowTo` is "A" for all, "O" for the owner, "M" for the moderator. */
 function mayPost({ groupOwner, groupModerator, postAllowTo, groupStatus }: Group, { user }: Session): boolean {
   const allowed = { A: user.code, O: groupOwner, M: groupModerator }[postAllowTo];
   return groupStatus === 'Active' && (allowed === user.code || allowed === user.employeeCode);
 }
 
-/** Keeps a post and tells all who are in its group. */
-function publish(call: Asked, groupId: string, message: string, reference: string): string {
+/** Adds a post and sends it to all members of its group. Returns its id. */
+function publish(call: SessionCall, groupId: string, message: string, reference: string): string {
   const { company } = call.suite;
   const { user } = call.session;
-  const post = keepPost(company, { groupId, owner: user.code, message, date: Date.now(), reference });
+  const post = addPost(company, { groupId, owner: user.code, message, date: Date.now(), reference });
   const group = socialOf(company).groups.find((one) => one.groupId === groupId);
   const readers = group ? peopleIn(company, group.members) : [groupId];
-  for (const code of readers) call.suite.push(code, 'GROUP_POST', writePostNews(tellPost(company, post)));
+  for (const code of readers) call.suite.push(code, 'GROUP_POST', writePostNews(postWithComments(company, post)));
   return post.postId;
 }
 
-function savePost(call: Asked): Reply {
+function savePost(call: SessionCall): Reply {
   const { suite, session, get } = call;
-  const { taken } = socialOf(suite.company);
+  const { idsByReference } = socialOf(suite.company);
   const [groupId, message, reference] = [get('groupIdCollab'), get('postData'), get('attachmentList')];
   const key = [session.user.code, reference, message].join('/');
   const group = findGroup(call, groupId);
   if (groupId !== session.user.code && !(group && mayPost(group, session)))
     return refuse('You may not post in this group.');
   if (!message.trim() || message.length > 500) return refuse('A post has 1 to 500 characters.');
-  const postId = taken.get(key) ?? publish(call, groupId, message, reference);
-  taken.set(key, postId);
+  const postId = idsByReference.get(key) ?? publish(call, groupId, message, reference);
+  idsByReference.set(key, postId);
   return writeSavedPost(postId);
 }
 
-const entityOf = ({ suite: { company } }: Asked, text: string): Entity => {
+/** Person, circle or group of a text "MAYA~U". */
+const entityOf = ({ suite: { company } }: SessionCall, text: string): Entity => {
   const [id = '', kind = 'U'] = text.split('~') as [string, EntityKind];
   const { circles, groups } = socialOf(company);
   const name = circles.find((circle) => circle.id === id)?.name ?? groups.find((one) => one.groupId === id)?.groupName;
   return name ? { id, kind, name } : userEntity(company, id);
 };
 
-const yes = (text = '') => (text.toUpperCase().startsWith('Y') ? 'Y' : 'N');
+const flagOf = (text = '') => (text.toUpperCase().startsWith('Y') ? 'Y' : 'N');
 
-function saveGroup(call: Asked): Reply {
+function saveGroup(call: SessionCall): Reply {
   const { suite, session, get } = call;
   const social = socialOf(suite.company);
   const { code } = session.user;
-  const { told, added, removed } = readDetails(get('GROUP_DETAILS'));
+  const { texts: details, added, removed } = readDetails(get('GROUP_DETAILS'));
   const isNew = get('action') === 'CREATE_GROUP';
   const key = `${code}/${get('randomStr')}`;
-  let group = findGroup(call, isNew ? (social.taken.get(key) ?? '') : get('GROUP_ID'));
+  let group = findGroup(call, isNew ? (social.idsByReference.get(key) ?? '') : get('GROUP_ID'));
   if (!isNew && !group) return refuse('You do not belong to this group.');
-  const leaves = !added.length && removed.length === 1 && removed[0] === `${code}~U` && !told.group_name;
+  const leaves = !added.length && removed.length === 1 && removed[0] === `${code}~U` && !details.group_name;
   if (group && group.groupOwner !== code && !leaves) return refuse('Only its owner may change a group.');
   const others = group?.members.filter(({ id, kind }) => `${id}~${kind}` !== `${code}~U`) ?? [];
   if (leaves && peopleIn(suite.company, others).includes(code))
     return refuse('You belong to this group with a circle. Its owner can take you out.');
   if (!group) {
-    if (!told.group_name) return refuse('A group needs a name.');
+    if (!details.group_name) return refuse('A group needs a name.');
     const members = [{ ...userEntity(suite.company, code), accepted: true }];
     group = { groupId: `G${++social.counter}`, groupOwner: code, members } as Group;
     social.groups.push(group);
-    if (get('randomStr')) social.taken.set(key, group.groupId);
+    if (get('randomStr')) social.idsByReference.set(key, group.groupId);
   }
-  if (told.group_name) {
+  if (details.group_name) {
     const columns: Partial<VeltoCollabDataWrapper> = {
-      groupName: told.group_name,
-      description: told.group_descr,
-      imageDocId: told.doc_id,
-      groupModerator: told.moderator,
-      postAllowTo: told.post_allow_to,
-      isApprove: yes(told.accept_opt),
-      isAttachMandatory: yes(told.attach_mandatory),
-      isAutoDownload: yes(told.auto_download),
-      groupStatus: told.group_stat === 'Inactive' ? 'Inactive' : 'Active',
+      groupName: details.group_name,
+      description: details.group_descr,
+      imageDocId: details.doc_id,
+      groupModerator: details.moderator,
+      postAllowTo: details.post_allow_to,
+      isApprove: flagOf(details.accept_opt),
+      isAttachMandatory: flagOf(details.attach_mandatory),
+      isAutoDownload: flagOf(details.auto_download),
+      groupStatus: details.group_stat === 'Inactive' ? 'Inactive' : 'Active',
     };
     Object.assign(group, columns);
   }
-  const kept = group.members.filter(({ id, kind }) => ![...removed, ...added].includes(`${id}~${kind}`));
+  const staying = group.members.filter(({ id, kind }) => ![...removed, ...added].includes(`${id}~${kind}`));
   const invited = added.map((text) => entityOf(call, text));
   // A circle cannot accept an invitation, so it belongs to the group at once.
   const accepts = ({ kind }: Entity) => kind === 'C' || group.isApprove === 'N';
-  group.members = [...kept, ...invited.map((entity) => ({ ...entity, accepted: accepts(entity) }))];
+  group.members = [...staying, ...invited.map((entity) => ({ ...entity, accepted: accepts(entity) }))];
   for (const person of peopleIn(suite.company, invited))
     notify(
       suite.company,
@@ -149,53 +149,53 @@ function saveGroup(call: Asked): Reply {
   return 'Success';
 }
 
-/** The user's own list of people and circles bears his code; any other circle has an owner. */
-function updateCircle(call: Asked): Reply {
+/** Changes a circle, or the user's own list of people and circles, whose id is his user code. */
+function updateCircle(call: SessionCall): Reply {
   const { suite, session, get } = call;
   const social = socialOf(suite.company);
   const { code } = session.user;
-  const { told, added, removed } = readDetails(get('CIRCLE_DETAILS'));
+  const { texts: details, added, removed } = readDetails(get('CIRCLE_DETAILS'));
   const change = (members: Entity[]) => [
     ...members.filter(({ id, kind }) => ![...removed, ...added].includes(`${id}~${kind}`)),
     ...added.map((text) => entityOf(call, text)),
   ];
-  if (told.circle_id === code) {
-    social.kept.set(code, change(social.kept.get(code) ?? []));
+  if (details.circle_id === code) {
+    social.contacts.set(code, change(social.contacts.get(code) ?? []));
     return 'Success';
   }
-  const circle = social.circles.find(({ id, owner }) => id === told.circle_id && owner === code);
+  const circle = social.circles.find(({ id, owner }) => id === details.circle_id && owner === code);
   if (!circle) return refuse('Only its owner may change a circle.');
   Object.assign(circle, {
-    name: told.circle_name || circle.name,
-    description: told.circle_descr ?? circle.description,
-    image: told.doc_id ?? circle.image,
-    acceptOption: told.accept_opt || circle.acceptOption,
+    name: details.circle_name || circle.name,
+    description: details.circle_descr ?? circle.description,
+    image: details.doc_id ?? circle.image,
+    acceptOption: details.accept_opt || circle.acceptOption,
     members: change(circle.members),
   });
   return 'Success';
 }
 
-function addCircle(call: Asked): Reply {
+function addCircle(call: SessionCall): Reply {
   const { suite, session, get } = call;
   const social = socialOf(suite.company);
-  const { told, added } = readDetails(get('CIRCLE_DETAILS'));
-  const { circle_name: name = '', circle_descr: description = '', doc_id: image = '' } = told;
+  const { texts: details, added } = readDetails(get('CIRCLE_DETAILS'));
+  const { circle_name: name = '', circle_descr: description = '', doc_id: image = '' } = details;
   if (!name) return refuse('Circle Name should not be empty.');
   const { code } = session.user;
   const key = `${code}/${get('randomStr')}`;
-  const id = social.taken.get(key) ?? `C${++social.counter}`;
+  const id = social.idsByReference.get(key) ?? `C${++social.counter}`;
   const members = added.map((text) => entityOf(call, text));
-  const circle = { id, name, description, image, acceptOption: told.accept_opt ?? '', owner: code, members };
-  social.circles = [...social.circles.filter((known) => known.id !== id), circle];
-  const kept = (social.kept.get(code) ?? []).filter((known) => known.id !== id);
-  social.kept.set(code, [...kept, { id, name, kind: 'C' }]);
-  if (get('randomStr')) social.taken.set(key, id);
+  const circle = { id, name, description, image, acceptOption: details.accept_opt ?? '', owner: code, members };
+  social.circles = [...social.circles.filter((other) => other.id !== id), circle];
+  const others = (social.contacts.get(code) ?? []).filter((other) => other.id !== id);
+  social.contacts.set(code, [...others, { id, name, kind: 'C' }]);
+  if (get('randomStr')) social.idsByReference.set(key, id);
   return writeNewCircle(name, id, image);
 }
 
-const listCircle = ({ suite: { company }, session }: Asked): Reply => {
-  const { kept, circles } = socialOf(company);
-  const CIRCLE = (kept.get(session.user.code) ?? []).flatMap(({ id, name, kind }): CircleEntry[] => {
+const listCircle = ({ suite: { company }, session }: SessionCall): Reply => {
+  const { contacts, circles } = socialOf(company);
+  const CIRCLE = (contacts.get(session.user.code) ?? []).flatMap(({ id, name, kind }): CircleEntry[] => {
     const circle = circles.find((one) => one.id === id);
     if (kind === 'C' && !circle) return [];
     return [
@@ -214,27 +214,27 @@ const listCircle = ({ suite: { company }, session }: Asked): Reply => {
   return JSON.stringify({ CIRCLE });
 };
 
-const listEntities = (call: Asked): Reply => {
+const listEntities = (call: SessionCall): Reply => {
   const { company } = call.suite;
   const { user } = call.session;
-  const wanted = call.get('filter').toUpperCase().split(',');
+  const kinds = call.get('filter').toUpperCase().split(',');
   const all: Entity[] = [
     ...company.users.map(({ code }) => userEntity(company, code)),
     ...groupsOf(company, user).map(({ groupId: id, groupName: name }): Entity => ({ id, name, kind: 'G' })),
     ...socialOf(company).circles.map(({ id, name }): Entity => ({ id, name, kind: 'C' })),
   ];
-  return writeEntities(all.filter(({ kind }) => wanted.includes(kind)));
+  return writeEntities(all.filter(({ kind }) => kinds.includes(kind)));
 };
 
-/** A post for each group, and one in the space of each person. The documents hang on all of them. */
-function share(call: Asked): Reply {
+/** Posts a message and its documents in each chosen group, and in the space of each chosen person. */
+function share(call: SessionCall): Reply {
   const { suite, session, get } = call;
   const { company } = suite;
   const entities = readRecipients(get('groupSet')).map((text) => entityOf(call, text));
   if (!entities.length) return refuse('Nobody is chosen.');
-  const { taken, sent } = socialOf(company);
+  const { idsByReference, sent } = socialOf(company);
   const reference = [session.user.code, ...['attachments', 'postData', 'groupSet'].map(get)].join('/');
-  if (taken.has(reference)) return 'Success';
+  if (idsByReference.has(reference)) return 'Success';
   const groups = entities.filter(({ kind }) => kind === 'G').map(({ id }) => id);
   const found = groups.map((id) => findGroup(call, id));
   if (!found.every((group) => group && mayPost(group, session))) return refuse('You may not post in this group.');
@@ -249,7 +249,7 @@ function share(call: Asked): Reply {
   }
   for (const code of people)
     notify(company, code, session.user.code, `${session.user.name}: ${get('postData')}`, 'SOC.MySpace');
-  taken.set(reference, '');
+  idsByReference.set(reference, '');
   sent.push({
     from: session.user.code,
     CHG_DATE: Date.now(),
@@ -259,8 +259,8 @@ function share(call: Asked): Reply {
   return 'Success';
 }
 
-/** Whether the user may read a post, and so its comments. Ids of records and documents always pass. */
-function mayRead(call: Asked, id: string): boolean {
+/** Whether the user may read a post or its comments. True for the ids of records and documents. */
+function mayRead(call: SessionCall, id: string): boolean {
   const { posts, comments } = socialOf(call.suite.company);
   const comment = comments.find(({ CI }) => CI === id);
   if (comment) return mayRead(call, comment.PI);
@@ -268,7 +268,8 @@ function mayRead(call: Asked, id: string): boolean {
   const isSpace = call.suite.company.users.some(({ code }) => code === post?.groupId);
   return !post || isSpace || Boolean(findGroup(call, post.groupId));
 }
-const forReaders = (parameter: string, answer: (call: Asked) => Reply) => (call: Asked) =>
+/** Answers a request about a post, or refuses it if the user may not read the post. */
+const forReaders = (parameter: string, answer: (call: SessionCall) => Reply) => (call: SessionCall) =>
   mayRead(call, call.get(parameter)) ? answer(call) : refuse('You do not belong to this group.');
 
 /** Sets or removes the user's reaction to a post. Each user has one, so a repeated request changes nothing. */
@@ -281,32 +282,32 @@ const react = (parameter: string | null) =>
     return JSON.stringify(reactionsOf(company, postId));
   });
 
-function makeComment({ suite: { company }, session, get }: Asked): Reply {
+function makeComment({ suite: { company }, session, get }: SessionCall): Reply {
   const [parent, text] = [get('REF_ID'), get('COMMENT_TEXT')];
-  const { posts, comments, taken } = socialOf(company);
+  const { posts, comments, idsByReference } = socialOf(company);
   const post = posts.find(({ postId }) => postId === parent);
   const isOnPost = get('REF_SER') === postObject.refSeries;
   if (post ? post.isDeleted : isOnPost && !comments.some(({ CI }) => CI === parent))
     return writeComment({ EXCEPTION: 'This post is no longer there.' });
   const { user } = session;
   const key = [user.code, get('randomStr'), text].join('/');
-  const known = comments.find(({ CI }) => CI === taken.get(key));
-  if (known) return writeComment(known);
+  const earlier = comments.find(({ CI }) => CI === idsByReference.get(key));
+  if (earlier) return writeComment(earlier);
   if (post && post.owner !== user.code) {
     const isSpace = company.users.some(({ code }) => code === post.groupId);
     const place = isSpace ? `MySpace:${post.groupId}` : post.groupId;
     notify(company, post.owner, user.code, `${user.name} has answered you: ${readCommentText(text)}`, `SOC.${place}`);
   }
-  const comment = keepComment(company, user.code, parent, text);
-  if (get('randomStr')) taken.set(key, comment.CI);
+  const comment = addComment(company, user.code, parent, text);
+  if (get('randomStr')) idsByReference.set(key, comment.CI);
   return writeComment(comment);
 }
 
-const notified = ({ suite: { company }, session }: Asked) =>
+const notificationsOf = ({ suite: { company }, session }: SessionCall) =>
   socialOf(company).notifications.filter(({ to }) => to === session.user.code);
 
-/** Reads and saves marks in the texts of a record. A mark without a record is refused, as it would show everywhere. */
-function keepMarks({ suite: { company }, session, get, method, body }: Asked): Reply {
+/** Reads, saves and deletes marks in a record's texts. Refuses a mark without a record: it would show in all texts. */
+function answerMarks({ suite: { company }, session, get, method, body }: SessionCall): Reply {
   const [series, id, element] = ['rs', 'ri', 'ei'].map(get);
   if (!id?.trim()) return refuse('A mark needs a record.');
   const { annotations } = socialOf(company);
@@ -315,24 +316,24 @@ function keepMarks({ suite: { company }, session, get, method, body }: Asked): R
   if (method === 'GET') return JSON.stringify({ rows: marks });
   const mark = method === 'POST' ? (JSON.parse(body) as TextMark) : undefined;
   const markId = mark?.id ?? get('id');
-  const before = marks.find((known) => known.id === markId);
+  const before = marks.find((other) => other.id === markId);
   if (before && before.userId !== session.user.code) return refuse('Only its author may change a mark.');
-  const others = marks.filter((known) => known !== before);
+  const others = marks.filter((other) => other !== before);
   const saved = mark && { ...mark, userId: session.user.code, userName: session.user.name };
   annotations.set(place, saved ? [...others, saved] : others);
   return saved ? JSON.stringify(saved) : 'Success';
 }
 
-function invite(call: Asked): Reply {
+function invite(call: SessionCall): Reply {
   const { suite, session, get } = call;
-  const { meetings, taken } = socialOf(suite.company);
+  const { meetings, idsByReference } = socialOf(suite.company);
   const [groupId, reference] = [get('GROUP_ID'), `${session.user.code}/${get('randomStr')}`];
   if (!findGroup(call, groupId)) return refuse('You do not belong to this group.');
   const text = get('MEETING_INFO');
-  if (taken.get(reference) === text) return 'Success';
-  const before = meetings.findIndex(({ info }) => JSON.stringify(info) === taken.get(reference));
+  if (idsByReference.get(reference) === text) return 'Success';
+  const before = meetings.findIndex(({ info }) => JSON.stringify(info) === idsByReference.get(reference));
   if (before >= 0) meetings.splice(before, 1);
-  taken.set(reference, text);
+  idsByReference.set(reference, text);
   const info = JSON.parse(text) as MeetingInfo;
   meetings.push({ groupId, info });
   const message = `${session.user.name} invites you: ${info.descr}, ${info.meetingDate}`;
@@ -341,8 +342,8 @@ function invite(call: Asked): Reply {
   return 'Success';
 }
 
-/** The suite's own page of comments on a transaction: what was said, and a box to say more. */
-function drawComments({ suite: { company }, get }: Asked): Reply {
+/** Page with the comments on a transaction, and a box for a new one. */
+function drawComments({ suite: { company }, get }: SessionCall): Reply {
   const parent = `${get('OBJ_NAME')}/${get('TRAN_ID')}`;
   const rows = listComments(company, parent, 1, 100).CMTS.map(
     ({ ON, TX }) => `<p><b>${escapeHtml(ON)}</b><br>${escapeHtml(readCommentText(TX))}</p>`,
@@ -373,7 +374,7 @@ export const conversations: Conversation[] = [
       return JSON.stringify({ MEETINGS: ofGroup.map(({ info }) => info) });
     },
   },
-  { path: taggingServlet, answer: keepMarks },
+  { path: taggingServlet, answer: answerMarks },
   { path: documentServlet, action: 'STORE_ANNOT_DATA', answer: () => 'Success' },
   {
     path: groupServlet,
@@ -403,7 +404,7 @@ export const conversations: Conversation[] = [
         if (member.id === call.session.user.code) member.accepted = true;
       const from = Number(call.get('FROM')) - 1;
       const posts = postsIn(call, groupId).slice(from, from + Number(call.get('RANGE')));
-      return JSON.stringify({ POSTS: posts.map((post) => tellPost(call.suite.company, post)) });
+      return JSON.stringify({ POSTS: posts.map((post) => postWithComments(call.suite.company, post)) });
     }),
   },
   {
@@ -412,7 +413,9 @@ export const conversations: Conversation[] = [
     answer: inGroup((call, groupId) => {
       const posts = postsIn(call, groupId);
       const last = posts.findIndex(({ postId }) => postId === call.get('LAST_POST_ID'));
-      return JSON.stringify({ POSTS: posts.slice(0, last + 10).map((post) => tellPost(call.suite.company, post)) });
+      return JSON.stringify({
+        POSTS: posts.slice(0, last + 10).map((post) => postWithComments(call.suite.company, post)),
+      });
     }),
   },
   {
@@ -470,16 +473,16 @@ export const conversations: Conversation[] = [
   {
     path: notificationServlet,
     action: 'GET_NOTIFICATION_LOG',
-    answer: (call) => writeNotifications(notified(call).reverse()),
+    answer: (call) => writeNotifications(notificationsOf(call).reverse()),
   },
   {
     path: notificationServlet,
     action: 'UPDATE_NOTIFICATION_LOG_STATUS',
     answer(call) {
-      const done = call.get('msgIds').split(',');
+      const readIds = call.get('msgIds').split(',');
       const social = socialOf(call.suite.company);
-      const mine = new Set(notified(call).filter(({ msg_id }) => done.includes(msg_id)));
-      social.notifications = social.notifications.filter((one) => !mine.has(one));
+      const readNotifications = new Set(notificationsOf(call).filter(({ msg_id }) => readIds.includes(msg_id)));
+      social.notifications = social.notifications.filter((one) => !readNotifications.has(one));
       return 'Success';
     },
   },

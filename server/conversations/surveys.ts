@@ -8,21 +8,21 @@ import {
   writeSummaryTiles,
   type RowValues,
 } from '../../src/contract/index.ts';
-import { headOf, matches, recordsOf, rowsOf, type Company } from '../company/index.ts';
+import { headOf, recordsOf, rowsOf, type Company } from '../company/index.ts';
 import { dayFromToday } from '../company/samples.ts';
-import type { Call, Conversation, Reply, Session } from '../suite.ts';
-import { takeOnce } from './sync.ts';
+import type { Conversation, Reply, SessionCall } from '../suite.ts';
+import { saveOnce } from './sync.ts';
 
-type SurveyCall = Call & { session: Session };
-
+/** An HTML element with escaped attributes. */
 const field = (kind: string, attributes: Record<string, string>, content = ''): string => {
-  const told = Object.entries(attributes).map(([name, value]) => ` ${name}="${escapeXml(value)}"`);
-  return `<${kind}${told.join('')}>${kind === 'input' ? '' : `${content}</${kind}>`}`;
+  const written = Object.entries(attributes).map(([name, value]) => ` ${name}="${escapeXml(value)}"`);
+  return `<${kind}${written.join('')}>${kind === 'input' ? '' : `${content}</${kind}>`}`;
 };
 const hidden = (name: string, value: string) => field('input', { type: 'hidden', name, value });
 
+/** Returns the HTML inputs for the answer to a question. */
 type Draw = (domId: string, question: string) => string;
-const asked = (domId: string, question: string, isReq = 'true') => {
+const attributesOf = (domId: string, question: string, isReq = 'true') => {
   const name = `Detail2.${domId}.result`;
   return { name, isReq, validName: `question ${domId}`, 'aria-label': question };
 };
@@ -30,24 +30,24 @@ const asked = (domId: string, question: string, isReq = 'true') => {
 const choice =
   (type: 'radio' | 'checkbox', ...options: string[]): Draw =>
   (domId, question) => {
-    const { 'aria-label': _, ...attributes } = asked(domId, question, type === 'radio' ? 'true' : '');
+    const { 'aria-label': _, ...attributes } = attributesOf(domId, question, type === 'radio' ? 'true' : '');
     return options.map((value) => `<label>${field('input', { type, ...attributes, value })} ${value}</label>`).join('');
   };
 const list =
   (...options: string[]): Draw =>
   (domId, question) =>
-    field('select', asked(domId, question), ['', ...options].map((one) => `<option>${one}</option>`).join(''));
-const typed =
+    field('select', attributesOf(domId, question), ['', ...options].map((one) => `<option>${one}</option>`).join(''));
+const entered =
   (kind: 'input' | 'textarea', more: Record<string, string> = {}): Draw =>
   (domId, question) =>
-    field(kind, { ...asked(domId, question, more.isReq ?? 'true'), ...more });
+    field(kind, { ...attributesOf(domId, question, more.isReq ?? 'true'), ...more });
 
-/** An answer from 0 to a highest number, typed or set by a slider that opens under it, with its part of the highest. */
+/** A number from 0 to `max`. The user types it or sets it by a slider. A second field shows its percentage. */
 const scale =
   (max: string, interval = '1'): Draw =>
   (domId, question) => {
     const row = `Detail2.${domId}.`;
-    const answer = { ...asked(domId, question), id: `${row}result`, class: 'result', inputmode: 'decimal' };
+    const answer = { ...attributesOf(domId, question), id: `${row}result`, class: 'result', inputmode: 'decimal' };
     const marks = { restype: 'S', resformat: 'I', idNum: domId, minVal: '0', maxVal: max, defVal: '', interval };
     return [
       '<div class="sldr">',
@@ -62,20 +62,20 @@ const scale =
   };
 
 const search = (column: string) =>
-  typed('input', { onkeyup: `getAutocompleteData(this,'${column}','2')`, MINLENGTHAUTO: '2' });
+  entered('input', { onkeyup: `getAutocompleteData(this,'${column}','2')`, MINLENGTHAUTO: '2' });
 
-/** Ten questions of each part of a store. */
+/** Questions about each part of a store. */
 const storeQuestions: [question: string, draw: Draw][] = [
   ['Is it clean and well lit?', choice('radio', 'Yes', 'No')],
   ['How full is it?', scale('10')],
   ['What is missing?', choice('checkbox', 'Labels', 'Prices', 'Own brand', 'Nothing')],
   ['How does it compare with the last visit?', list('Better', 'The same', 'Worse')],
   ['Which product sells best?', search('item_descr')],
-  ['When was it last filled?', typed('input', { type: 'date' })],
+  ['When was it last filled?', entered('input', { type: 'date' })],
   ['How many metres does it have?', scale('20', '0.5')],
-  ['Who looks after it?', typed('input', { maxlength: '60' })],
+  ['Who looks after it?', entered('input', { maxlength: '60' })],
   ['Do customers find it by themselves?', choice('radio', 'Always', 'Mostly', 'Seldom', 'Never')],
-  ['Anything else?', typed('textarea', { isReq: '', maxlength: '250' })],
+  ['Anything else?', entered('textarea', { isReq: '', maxlength: '250' })],
 ];
 const places = ['Entrance', 'Shelves', 'Cold store', 'Counter', 'Promotion', 'Storeroom'];
 const coachQuestions = ['Greets the customer', 'Knows the products', 'Asks for the order', 'Notes what was agreed'];
@@ -104,16 +104,16 @@ const recordOf = ({ id, type, title }: (typeof surveys)[number]): Partial<Survey
   format_xsl: 'survey.xsl',
 });
 
-function drawSurvey({ session: { user }, get }: SurveyCall): string {
+function drawSurvey({ session: { user }, get }: SessionCall): string {
   const survey = surveys.find(({ id }) => id === get('SURVEY_ID'));
   if (!survey) return errorAnswer({ id: 'SURVEY', message: 'This survey is closed.', description: get('SURVEY_ID') });
   let domId = 0;
   const sections = survey.sections.map(([title, questions]) => {
     const rows = questions.map(([question, draw]) => {
       const id = String(++domId);
-      const known = hidden(`Detail2.${id}.question_no`, id) + hidden(`Detail2.${id}.question`, question);
+      const fields = hidden(`Detail2.${id}.question_no`, id) + hidden(`Detail2.${id}.question`, question);
       const parts = `<div class="container">${id}</div><div class="question">${question}</div>`;
-      return `<div class="surveyRow">${known}${parts}<div class="rng">${draw(id, question)}</div></div>`;
+      return `<div class="surveyRow">${fields}${parts}<div class="rng">${draw(id, question)}</div></div>`;
     });
     return `<h2 class="titlesSurvey">${title}</h2>${rows.join('')}`;
   });
@@ -128,12 +128,12 @@ function drawSurvey({ session: { user }, get }: SurveyCall): string {
 const answersOf = (company: Company, surveyId: string) =>
   recordsOf(company, 'emp_survey').filter((record) => headOf(record).survey_id === surveyId);
 
-const partOf = ({ result_pers = '' }: RowValues) => parseFloat(result_pers);
+const percentageOf = ({ result_pers = '' }: RowValues) => parseFloat(result_pers);
 
-/** Draws the summary of all answers about one person. */
-function drawSummary({ suite: { company }, get }: SurveyCall): string {
+/** HTML with the answers to a survey about one person. */
+function drawSummary({ suite: { company }, get }: SessionCall): string {
   const own = answersOf(company, get('SURVEY_ID')).filter((record) => headOf(record).assessee === get('ASSESEE_CODE'));
-  const rows = own.flatMap((record) => rowsOf(record, 2)).filter(({ values }) => partOf(values) >= 0);
+  const rows = own.flatMap((record) => rowsOf(record, 2)).filter(({ values }) => percentageOf(values) >= 0);
   const lines = rows.map(
     ({ values: { question = '', result = '', result_pers = '' } }) =>
       `<tr><td>${escapeXml(question)}</td><td>${escapeXml(result)}</td><td>${result_pers}</td></tr>`,
@@ -170,8 +170,8 @@ function drawSummary({ suite: { company }, get }: SurveyCall): string {
   ].join('');
 }
 
-/** A tile for each question of the assessments, and one for their number. */
-function drawTiles({ suite: { company }, get }: SurveyCall): string {
+/** Tiles about one person: the average for each question, and the number of assessments. */
+function drawTiles({ suite: { company }, get }: SessionCall): string {
   const person = /<assessee><!\[CDATA\[(.*?)\]\]>/.exec(get('XML_STR'))?.[1];
   const own = answersOf(company, 'COACH').filter((record) => headOf(record).assessee === person);
   const questions = coachQuestions.map((question) => {
@@ -179,7 +179,7 @@ function drawTiles({ suite: { company }, get }: SurveyCall): string {
       .flatMap((record) => rowsOf(record, 2))
       .map(({ values }) => values)
       .filter((row) => row.question === question)
-      .map(partOf);
+      .map(percentageOf);
     const average = parts.reduce((sum, part) => sum + part, 0) / Math.max(1, parts.length);
     const Color = average < 50 ? '#f8d7da' : '#d8f0df';
     return { Question: question, Average: `${average.toFixed(0)}%`, Color, Label_Color: '#52606d' };
@@ -188,26 +188,27 @@ function drawTiles({ suite: { company }, get }: SurveyCall): string {
   return writeSummaryTiles([count, ...questions]);
 }
 
-/** Specifications that somebody has settled, by their company. */
+/** Ids of the weak points ("specifications") that were followed up, by company. */
 const settled = new WeakMap<Company, Set<string>>();
 
-function listTracked({ suite: { company } }: SurveyCall): string {
+/** Weak points of all people: questions with less than 50 percent. */
+function listTracked({ suite: { company } }: SessionCall): string {
   const weak = answersOf(company, 'COACH').flatMap((record) =>
     rowsOf(record, 2)
-      .filter(({ values }) => partOf(values) < 50)
+      .filter(({ values }) => percentageOf(values) < 50)
       .map(({ values, domId }) => ({ head: headOf(record), values, domId })),
   );
   const rows = weak.map(({ head, values, domId }) => {
     const tran_id_ref = head.answer_no ?? '';
-    const known = { apprsal_spec: `${tran_id_ref}.${domId}`, ref_ser: 'SV', tran_id_ref, line_no_ref: String(domId) };
-    const status = settled.get(company)?.has(known.apprsal_spec) ? 'Y' : 'N';
+    const keys = { apprsal_spec: `${tran_id_ref}.${domId}`, ref_ser: 'SV', tran_id_ref, line_no_ref: String(domId) };
+    const status = settled.get(company)?.has(keys.apprsal_spec) ? 'Y' : 'N';
     const { question: descr, result_pers: spec_details } = values;
-    return { ...known, descr, spec_details, assessee: head.assessee_name, eval_date: head.answered_on, status };
+    return { ...keys, descr, spec_details, assessee: head.assessee_name, eval_date: head.answered_on, status };
   });
   return `<Root>${rows.map((row) => TrackedSpec.write(row)).join('')}</Root>`;
 }
 
-function settle({ suite: { company }, get }: SurveyCall): Reply {
+function settle({ suite: { company }, get }: SessionCall): Reply {
   const spec = /<apprsal_spec><!\[CDATA\[(.*?)\]\]>/.exec(get('XML_STR'))?.[1];
   if (!spec) return errorAnswer({ id: 'SPEC', message: 'This is not known.', description: get('XML_STR') });
   if (!settled.has(company)) settled.set(company, new Set());
@@ -215,25 +216,25 @@ function settle({ suite: { company }, get }: SurveyCall): Reply {
   return 'Success';
 }
 
-const on = (action: string, answer: (call: SurveyCall) => Reply): Conversation => ({
+const surveyConversation = (action: string, answer: (call: SessionCall) => Reply): Conversation => ({
   path: surveyServlet,
   action,
   answer,
 });
 
 export const conversations: Conversation[] = [
-  on('SURVEY_LIST', ({ suite: { company }, get }) => {
+  surveyConversation('SURVEY_LIST', ({ suite: { company }, get }) => {
     const isSummary = get('OBJ_NAME') === 'emp_survey_summary';
     const open = surveys.filter(({ id }) => !isSummary || answersOf(company, id).length);
     return `<Root>${open.map((survey) => SurveyRecord.write(recordOf(survey))).join('')}</Root>`;
   }),
-  on('GETSURVEY', drawSurvey),
-  on('SUBMIT', ({ suite: { company }, session: { user }, get }) => {
+  surveyConversation('GETSURVEY', drawSurvey),
+  surveyConversation('SUBMIT', ({ suite: { company }, session: { user }, get }) => {
     const xml = `<Root>${get('XML_STR').replace(/^\s*<\?xml[^>]*>/, '')}</Root>`;
-    const answer = takeOnce(company, user, { objName: 'emp_survey', offlineId: get('OFFLINE_ID'), xml });
+    const answer = saveOnce(company, user, { objName: 'emp_survey', offlineId: get('OFFLINE_ID'), xml });
     return answer.includes('<syncedId>') ? 'Success' : answer;
   }),
-  on('ASSESSEE_LIST', ({ suite: { company }, get }) => {
+  surveyConversation('ASSESSEE_LIST', ({ suite: { company }, get }) => {
     const people = new Map(
       answersOf(company, get('SURVEY_ID'))
         .map(headOf)
@@ -241,17 +242,15 @@ export const conversations: Conversation[] = [
     );
     return writePophelpAnswer({ rows: [...people].map(([code, firstname]) => ({ code, firstname })) });
   }),
-  on('ASSESSEE_INFO', drawSummary),
-  on('ONCHANGE_SPEC', drawTiles),
-  on('SUBMIT_SUMMARY', () => 'Success'),
-  on('GET_SUMMARY', listTracked),
-  on('SUBMIT_TRACK_STATUS', settle),
+  surveyConversation('ASSESSEE_INFO', drawSummary),
+  surveyConversation('ONCHANGE_SPEC', drawTiles),
+  surveyConversation('SUBMIT_SUMMARY', () => 'Success'),
+  surveyConversation('GET_SUMMARY', listTracked),
+  surveyConversation('SUBMIT_TRACK_STATUS', settle),
   {
     path: 'PopupDataServlet',
     answer({ suite: { company }, get }) {
-      const items = recordsOf(company, 'item')
-        .map(headOf)
-        .filter((row) => matches(row, ''));
+      const items = recordsOf(company, 'item').map(headOf);
       const DETAILS = items.map(({ item_code, item_descr, item_group }) => ({
         id: item_descr,
         value: item_descr,

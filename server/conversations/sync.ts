@@ -2,26 +2,26 @@ import {
   errorAnswer,
   readSentTransaction,
   syncAction,
-  writeTaken,
+  writeSyncAnswer,
   type SentTransaction,
 } from '../../src/contract/index.ts';
 import { saveTransaction, type Company, type User } from '../company/index.ts';
 import type { Conversation } from '../suite.ts';
 
-interface Taken {
+interface SyncedTransaction {
   xml: string;
   answer: string;
 }
 
-/** Transactions that came from devices, by user and offline id. */
-const taken = new WeakMap<Company, Map<string, Taken>>();
+/** Transactions that devices have sent, by company, and then by user code and offline id. */
+const syncedByCompany = new WeakMap<Company, Map<string, SyncedTransaction>>();
 
-/** Saves a transaction from a device once for each offline id, even if it arrives twice or in different ways. */
-export function takeOnce(company: Company, user: User, { objName, offlineId, xml }: Omit<SentTransaction, 'userId'>) {
-  if (!taken.has(company)) taken.set(company, new Map());
-  const known = taken.get(company)!;
+/** Saves a transaction from a device. One that arrives again with the same offline id gets the first answer. */
+export function saveOnce(company: Company, user: User, { objName, offlineId, xml }: Omit<SentTransaction, 'userId'>) {
+  if (!syncedByCompany.has(company)) syncedByCompany.set(company, new Map());
+  const synced = syncedByCompany.get(company)!;
   const id = `${user.code} ${offlineId}`;
-  const before = known.get(id);
+  const before = synced.get(id);
   if (before && before.xml !== xml)
     return errorAnswer({
       id: 'SYNCED',
@@ -31,8 +31,8 @@ export function takeOnce(company: Company, user: User, { objName, offlineId, xml
   if (before) return before.answer;
   const { tranId, errors } = saveTransaction(company, user, objName, xml);
   if (errors.length) return errorAnswer(...errors);
-  const answer = writeTaken(offlineId, tranId);
-  known.set(id, { xml, answer });
+  const answer = writeSyncAnswer(offlineId, tranId);
+  synced.set(id, { xml, answer });
   return answer;
 }
 
@@ -43,7 +43,7 @@ export const conversations: Conversation[] = [
     answer({ suite: { company }, session: { user }, get }) {
       const { userId, ...sent } = readSentTransaction(get);
       const isOwn = userId.toUpperCase() === user.code.toUpperCase() && sent.offlineId;
-      return isOwn ? takeOnce(company, user, sent) : '<Root></Root>';
+      return isOwn ? saveOnce(company, user, sent) : '<Root></Root>';
     },
   },
 ];

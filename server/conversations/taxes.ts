@@ -16,7 +16,7 @@ export const conversations: Conversation[] = [
     answer({ get }) {
       const name = get('PREFERENCE');
       if (name === taxDetailsPreference) return 'Collapse';
-      // No user wants his taxes recalculated: all users correct them themselves.
+      // No user has set the other preferences, such as the one for recalculated taxes.
       return { type: 'application/json', body: writePreference(name, false) };
     },
   },

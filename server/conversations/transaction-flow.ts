@@ -3,14 +3,15 @@ import { errorAnswer, flowServlet, writeFlow, writeRowData, type RowValues } fro
 import { findObject, findRecord, headOf, may, recordsOf, type Company, type User } from '../company/index.ts';
 import type { Conversation } from '../suite.ts';
 
-interface Linked {
+/** A record that a transaction's flow page shows. */
+interface LinkedRecord {
   objName: string;
   refId: string;
   head: RowValues;
 }
 
-/** The record itself, and the newest ones of the same customer. */
-function findLinked(company: Company, user: User, objName: string, refId: string): Linked[] {
+/** The record itself, with the newest orders and invoices of the same customer. */
+function findLinked(company: Company, user: User, objName: string, refId: string): LinkedRecord[] {
   const record = findRecord(company, objName, refId);
   if (!record || !may(findObject(company, objName)!, user, 'V')) return [];
   const { cust_code } = headOf(record);
@@ -25,11 +26,11 @@ function findLinked(company: Company, user: User, objName: string, refId: string
   return [{ objName, refId, head: headOf(record) }, ...others];
 }
 
-function draw(company: Company, { objName, refId, head }: Linked): string {
+function drawRecord(company: Company, { objName, refId, head }: LinkedRecord): string {
   const { title, states = {}, documents, forms } = findObject(company, objName)!;
   const { confirmCol = '', confirmVal = '', cancelCol = '', cancelVal = '', closeCol = '', closeVal = '' } = states;
   const marks = [confirmCol, confirmVal, head[confirmCol], cancelCol, cancelVal, head[cancelCol], closeCol, closeVal];
-  const told = [refId, objName, documents?.refSeries, ...marks, head[closeCol]].map((text) => `'${text ?? ''}'`);
+  const args = [refId, objName, documents?.refSeries, ...marks, head[closeCol]].map((text) => `'${text ?? ''}'`);
   const facts = forms[0]!.columns.filter(({ hidden }) => !hidden).slice(0, 5);
   const rows = facts.map(
     ({ name, label }) => `<tr><th>${escapeHtml(label)}</th><td>${escapeHtml(head[name] ?? '')}</td></tr>`,
@@ -38,7 +39,7 @@ function draw(company: Company, { objName, refId, head }: Linked): string {
     `<div class="accordion" role="button" tabindex="0" objName="${objName}" refId="${escapeHtml(refId)}" ` +
     `refSer="${documents?.refSeries ?? ''}" onclick="openAccordion(this)">${escapeHtml(title)} ${escapeHtml(refId)}</div>` +
     `<div><table>${rows.join('')}</table><div id="attachImageDiv${escapeHtml(refId)}"></div>` +
-    `<button type="button" onclick="showObjActionsInGWT(${told.join(',')},event)">Actions</button></div>`
+    `<button type="button" onclick="showObjActionsInGWT(${args.join(',')},event)">Actions</button></div>`
   );
 }
 
@@ -51,7 +52,7 @@ export const conversations: Conversation[] = [
       if (!linked.length)
         return errorAnswer({ id: 'RIGHTS', message: 'You may not open this.', description: get('REFID') });
       return writeFlow({
-        page: linked.map((one) => draw(company, one)).join(''),
+        page: linked.map((one) => drawRecord(company, one)).join(''),
         transactions: linked.map(({ objName, refId }) => {
           const { forms, title } = findObject(company, objName)!;
           return { objName, refId, keyColumns: forms[0]!.key, title };

@@ -7,6 +7,7 @@ const json = (answer: UserTaskAnswer & { task?: string }) => ({
   type: 'application/json; charset=utf-8',
   body: JSON.stringify(answer),
 });
+/** Number of the task in an earlier answer. */
 const numberIn = (reply: Reply): string => (JSON.parse((reply as { body: string }).body) as { task: string }).task;
 
 export const conversations: Conversation[] = [

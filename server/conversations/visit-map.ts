@@ -1,9 +1,10 @@
 import { xmlElement } from '../../src/base/index.ts';
-import { visitMapServlet, writePlain, type VisitMapData } from '../../src/contract/index.ts';
+import { visitMapServlet, writeCoordinates, type VisitMapData } from '../../src/contract/index.ts';
 import { headOf, recordsOf } from '../company/index.ts';
 import { positionOf } from '../company/places.ts';
 import type { Conversation } from '../suite.ts';
 
+/** XSL that draws the details of a visit's marker. */
 const sheet = `<xsl:stylesheet version="1.0" xmlns:xsl="http://www.w3.org/1999/XSL/Transform">
   <xsl:template match="/Root"><div class="iw-content">
     <b><xsl:value-of select="cust_name"/></b>
@@ -26,16 +27,16 @@ export const conversations: Conversation[] = [
       if (!visits.length) return 'false';
       const data: VisitMapData = {
         VISIT_INFO: visits.map(({ cust_code = '', cust_name, city, start_at = '', end_at = '', remarks }, index) => {
-          const told = { cust_name, city, from: start_at.slice(11, 16), until: end_at.slice(11, 16), remarks };
-          const markerInfoXml = Object.entries(told).map(([name, value]) => xmlElement(name, {}, value ?? ''));
+          const details = { cust_name, city, from: start_at.slice(11, 16), until: end_at.slice(11, 16), remarks };
+          const markerInfoXml = Object.entries(details).map(([name, value]) => xmlElement(name, {}, value ?? ''));
           return {
-            geo_position: writePlain(positionOf(cust_code)),
+            geo_position: writeCoordinates(positionOf(cust_code)),
             disp_locality: 'yes',
             marker_color: `pinColor${index + 1}`,
             details: { 0: { markerInfoXml: markerInfoXml.join('') } },
           };
         }),
-        LAST_GEO_POS_INFO: [{ last_geo_pos: writePlain(positionOf('C1001')) }],
+        LAST_GEO_POS_INFO: [{ last_geo_pos: writeCoordinates(positionOf('C1001')) }],
       };
       return JSON.stringify(data);
     },

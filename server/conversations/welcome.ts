@@ -2,7 +2,7 @@ import { xmlElement } from '../../src/base/index.ts';
 import { writeServerInfo } from '../../src/contract/index.ts';
 import type { Conversation, SuiteAnswer } from '../suite.ts';
 
-/** Initials on a coloured ground, for every picture of a user or an application. */
+/** Picture with initials on a coloured ground. Users and applications have no others. */
 export function initials(name: string, round: boolean): Partial<SuiteAnswer> {
   const hue = [...name].reduce((sum, letter) => sum + letter.charCodeAt(0) * 37, 0) % 360;
   const ground = { width: 96, height: 96, rx: round ? 48 : 16, fill: `hsl(${hue} 45% 40%)` };
@@ -18,11 +18,11 @@ export function initials(name: string, round: boolean): Partial<SuiteAnswer> {
 const nameOf = (path: string, ending: RegExp) => path.slice(path.lastIndexOf('/') + 1).replace(ending, '');
 
 export const conversations: Conversation[] = [
-  { path: 'WelcomeMsgServlet', action: 'WELCOMEMSG', open: true, answer: () => 'Welcome to the suite' },
+  { path: 'WelcomeMsgServlet', action: 'WELCOMEMSG', isPublic: true, answer: () => 'Welcome to the suite' },
   {
     path: 'WelcomeMsgServlet',
     action: 'GET_SERVER_INFO',
-    open: true,
+    isPublic: true,
     answer: () => writeServerInfo({ dateFormat: 'dd/MM/yyyy', dateTimeFormat: 'dd/MM/yyyy HH:mm:ss' }),
   },
   {
@@ -35,14 +35,14 @@ export const conversations: Conversation[] = [
   },
   {
     path: 'resource/images/users/',
-    open: true,
+    isPublic: true,
     answer: ({ path }) => initials(nameOf(path, /\.png$/), true),
   },
-  // The company has no picture of its own.
-  { path: 'images/ClientLogo.png', open: true, answer: () => ({ status: 404 }) },
+  // The company has no logo.
+  { path: 'images/ClientLogo.png', isPublic: true, answer: () => ({ status: 404 }) },
   {
     path: 'images/',
-    open: true,
+    isPublic: true,
     answer: ({ path }) => initials(nameOf(path, /(wht)?\.png$/), false),
   },
 ];

@@ -9,27 +9,26 @@ import {
 } from '../../src/contract/index.ts';
 import { findWaiting, signRecord } from '../company/approvals.ts';
 import { findObject, findRecord, headOf } from '../company/index.ts';
-import type { Call, Conversation, Reply, Session } from '../suite.ts';
+import type { Conversation, Reply, SessionCall } from '../suite.ts';
 
-type SignCall = Call & { session: Session };
-
-const isWaiting = ({ suite, session }: SignCall, objName: string, refId: string) =>
+const findWaitingEntry = ({ suite, session }: SessionCall, objName: string, refId: string) =>
   findWaiting(suite.company, session.user).find((entry) => entry.objName === objName && entry.refId === refId);
 
-function draw(call: SignCall, part?: string): Reply {
+/** Answers an approval's HTML, or refuses it if the record no longer waits for the user. */
+function draw(call: SessionCall, part?: string): Reply {
   const { company } = call.suite;
   const [objName, refId] = [call.get('OBJ_NAME'), call.get('REF_ID')];
   const approval = findObject(company, objName)?.approval;
   const record = findRecord(company, objName, refId);
-  if (!approval || !record || !isWaiting(call, objName, refId))
+  if (!approval || !record || !findWaitingEntry(call, objName, refId))
     return errorAnswer({ id: settledElsewhere, message: 'This no longer waits for you.', description: refId });
   return { type: 'text/html', body: approval.draw(headOf(record), company, part) };
 }
 
-function sign(call: SignCall): string {
+function sign(call: SessionCall): string {
   const { suite, session } = call;
   const { entry, kind, remarks } = readSignature(call.get('SIGN_XML'));
-  const waiting = isWaiting(call, entry.objName, entry.refId);
+  const waiting = findWaitingEntry(call, entry.objName, entry.refId);
   if (waiting?.needsPassword && call.get('PASSWORD') !== session.user.passwordDigest)
     return errorAnswer({ id: wrongPassword, message: 'The password is not right.', description: 'Please try again.' });
   if (signRecord(suite.company, session.user, { ...entry, kind, remarks })) return 'Success';
@@ -37,8 +36,8 @@ function sign(call: SignCall): string {
   return errorAnswer({ id: settledElsewhere, message: 'This no longer waits for you.', description });
 }
 
-/** Draws the list of colleagues who are on leave. */
-function drawLeaveCalendar({ suite, get }: SignCall): Reply {
+/** List of the latest approved leaves of the other colleagues. */
+function drawLeaveCalendar({ suite, get }: SessionCall): Reply {
   const others = (suite.company.records.get('leave_request') ?? [])
     .map(headOf)
     .filter(({ approval, emp_code }) => approval === 'Y' && emp_code !== get('empCode'))

@@ -5,13 +5,13 @@ import { deviceValue } from '../storage/index.ts';
 /** Version of the app that ran last on this device. */
 const storedVersion = deviceValue('apkVersion');
 
-/** "v2.4.1" is the version 2-4-1. */
+/** Returns the version as it is stored: "2-4-1" for "v2.4.1". */
 function versionOf(text: string): string {
-  const known = checkNull(text);
-  return checkNull(known.slice(known.indexOf('v') + 1)).replaceAll('.', '-');
+  const cleaned = checkNull(text);
+  return checkNull(cleaned.slice(cleaned.indexOf('v') + 1)).replaceAll('.', '-');
 }
 
-/** Files that an earlier version of the app left are of no use to this one. */
+/** Removes the files of an earlier version of the app, which are of no use to this one. */
 async function removeDirectoryifNeeded(current: string, previous: string): Promise<void> {
   writeTraceLog('VeltoGlobal Inside removeDirectoryifNeeded');
   if (!current.includes('-') || !previous.includes('-') || equalsIgnoreCase(current, previous)) return;

@@ -2,6 +2,7 @@ import { busyStack, closeFront, isSomethingInFront, VeltoGlobal } from '../base/
 import { WallToWallPanel } from '../widgets/index.ts';
 import { findWayOut, pressButton } from './native-start/header-bar.ts';
 
+/** Finds the button by which the user leaves the current screen. */
 function findBack(): HTMLElement | null {
   const { currentScreen } = VeltoGlobal.getInstance();
   if (!(currentScreen instanceof WallToWallPanel)) return null;
@@ -10,7 +11,7 @@ function findBack(): HTMLElement | null {
   return findWayOut(headerGrid.getWidget(2)) ?? (backButton.hidden ? null : backButton);
 }
 
-/** Does what the screen's own Back does. */
+/** Goes back as the screen's own button does. An open dialog closes first, and a wait is left. */
 function goBack(): void {
   if (busyStack.size) busyStack.leave();
   else if (!closeFront()) pressButton(findBack());
@@ -29,7 +30,7 @@ export function followBrowserBack(): void {
   window.addEventListener('popstate', ({ isTrusted }) => {
     // Signing in and out dispatches a popstate event too, which is no Back.
     if (!isTrusted) return;
-    // Only when the app stands on its own entry again: a wizard's form that Back leads to adds another one behind it.
+    // Goes back once the app's own entry is current again, because a screen may add another entry behind it.
     if (isReturning && history.state) goBack();
     isReturning = isSignedIn() && !history.state && (busyStack.size > 0 || isSomethingInFront() || findBack() !== null);
     if (isReturning) history.forward();

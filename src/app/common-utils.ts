@@ -11,13 +11,13 @@ interface Destroyable {
 
 type DeviceServices = typeof import('./device-services.ts');
 
-/** A service of the device, with its code loaded when it is first asked for. */
+/** Returns a function that calls a service of the device. The code of the service loads with the first call. */
 const onDevice =
   <Name extends keyof DeviceServices>(name: Name) =>
-  async (...given: Parameters<DeviceServices[Name]>): Promise<void> => {
+  async (...values: Parameters<DeviceServices[Name]>): Promise<void> => {
     try {
-      const service = (await import('./device-services.ts'))[name] as (...given: unknown[]) => void | Promise<void>;
-      await service(...given);
+      const service = (await import('./device-services.ts'))[name] as (...args: unknown[]) => void | Promise<void>;
+      await service(...values);
     } catch (error) {
       tellFailure(error);
     }
@@ -65,7 +65,7 @@ export const VeltoCommonUtils = {
   getGeoFenceRecord: onDevice('getGeoFenceRecord'),
   storeGpsTrackingRecords: onDevice('storeGpsTrackingRecords'),
 
-  /** Ends a viewer of the page before its screen is left. When that fails the user leaves all the same. */
+  /** Ends a viewer of the page before its screen is left. The user also leaves if that fails. */
   destroyJsObject(object: Destroyable | null): void {
     try {
       object?.destroy();

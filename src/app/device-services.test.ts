@@ -7,11 +7,11 @@ import { nativeShell } from '../bridges/index.ts';
 import { scanBarcode, shareWithWatch, storeGpsTrackingRecords, uploadCallLog } from './device-services.ts';
 
 let suite: TestSuite;
-let told: string[];
+let messages: string[];
 beforeEach(() => {
   suite = startSession();
-  told = [];
-  replacePlainAlert((message) => told.push(message));
+  messages = [];
+  replacePlainAlert((message) => messages.push(message));
 });
 const sent = (action: string) => suite.requests.filter(({ url, body }) => (url + body).includes(action));
 
@@ -36,7 +36,7 @@ test('the way of the device is told where there is one, and a failure is too', a
   expect(sent('UPDATE_SOURCE=visit')).toHaveLength(1);
   suite.try('status500');
   await storeGpsTrackingRecords('<R/>', 'visit');
-  expect(told).toEqual([expect.stringMatching(/^Error :getGeoFenceRecord :: /)]);
+  expect(messages).toEqual([expect.stringMatching(/^Error :getGeoFenceRecord :: /)]);
 });
 
 test('a barcode, and what keeps it from being read', async () => {
@@ -47,7 +47,7 @@ test('a barcode, and what keeps it from being read', async () => {
   await scanBarcode('Android', answer);
   expect(exec.mock.calls.map(([service]) => service)).toEqual(['BarcodeScanner', 'CsZBar']);
   expect([answer.onSuccess.mock.calls, answer.onFailure.mock.calls]).toEqual([[['4006381333931']], [['no light']]]);
-  expect(told).toEqual(['Scanning failed: no light']);
+  expect(messages).toEqual(['Scanning failed: no light']);
 });
 
 test('the watch gets the third text first', () => {

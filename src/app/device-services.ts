@@ -15,12 +15,12 @@ import { MVeltoPopHelp } from '../widgets/inputs/index.ts';
 
 /** Services of the device that page scripts and components ask for by name. */
 
-interface Answer {
+interface ServiceCallbacks {
   onSuccess(text: string): void;
   onFailure(text: string): void;
 }
 
-const readers: Record<'ios' | 'other', [service: string, options: unknown]> = {
+const scanners: Record<'ios' | 'other', [service: string, options: unknown]> = {
   ios: [
     'BarcodeScanner',
     {
@@ -36,8 +36,8 @@ const readers: Record<'ios' | 'other', [service: string, options: unknown]> = {
 };
 
 /** Reads a barcode with the camera. */
-export async function scanBarcode(system: string, { onSuccess, onFailure }: Answer): Promise<void> {
-  const [service, options] = readers[equalsIgnoreCase(system, 'ios') ? 'ios' : 'other'];
+export async function scanBarcode(system: string, { onSuccess, onFailure }: ServiceCallbacks): Promise<void> {
+  const [service, options] = scanners[equalsIgnoreCase(system, 'ios') ? 'ios' : 'other'];
   let text;
   try {
     const read = await nativeShell.exec<string | { text: string }>(service, 'scan', [options]);
@@ -54,7 +54,7 @@ type WatchFace = Partial<{
   shareCredentialForWatch(texts: string[]): void;
 }>;
 
-/** Hands three texts to the watch, where one is connected. */
+/** Sends three texts to the connected watch, if there is one. The caller decides what they are. */
 export function shareWithWatch(a: string, b: string, c: string): void {
   const { WatchPlugin: watch } = (window as { plugins?: { WatchPlugin?: WatchFace } }).plugins ?? {};
   if (!watch) return writeLog('This device knows no watch.');
@@ -68,8 +68,8 @@ export function shareWithWatch(a: string, b: string, c: string): void {
 
 type CallEntry = Record<string, string | number>;
 
-/** The device's calls with numbers that begin with +91, as JSON. */
-export function getCallLog({ onSuccess, onFailure }: Answer): void {
+/** Reads the device's calls with numbers that begin with +91, as JSON. */
+export function getCallLog({ onSuccess, onFailure }: ServiceCallbacks): void {
   const filter = { name: 'number', operator: 'like', value: '+91%' };
   nativeShell.exec('CallLog', 'getCallLog', [[filter]]).then(
     (entries) => onSuccess(JSON.stringify(entries)),
@@ -89,10 +89,10 @@ async function sendCalls(entries: CallEntry[]): Promise<void> {
 /** Lets the user choose among the device's calls, and sends them to the suite. */
 export function uploadCallLog(): void {
   getCallLog({
-    onFailure: (told) => plainAlert(`The calls cannot be read: ${told}`),
-    onSuccess(told) {
+    onFailure: (reason) => plainAlert(`The calls cannot be read: ${reason}`),
+    onSuccess(json) {
       const entries = new Map<PophelpRow, CallEntry>();
-      for (const entry of JSON.parse(told) as CallEntry[]) {
+      for (const entry of JSON.parse(json) as CallEntry[]) {
         const { cachedName: name, number, date, duration } = entry;
         const time = date ? new Date(Number(date)).toLocaleString() : '';
         entries.set(
@@ -102,10 +102,10 @@ export function uploadCallLog(): void {
       }
       const answer = { ...plainPophelpAnswer, title: 'Calls', multiple: true, rows: [...entries.keys()] };
       const columns = ['number', 'name', 'time', 'seconds'];
-      const done = (chosen: PophelpRow[]) => {
+      const onChosen = (chosen: PophelpRow[]) => {
         if (chosen.length) void sendCalls(chosen.map((row) => entries.get(row)!));
       };
-      new MVeltoPopHelp(answer, { columns, done }).show();
+      new MVeltoPopHelp(answer, { columns, onChosen }).show();
     },
   });
 }

@@ -7,7 +7,9 @@ interface Browser {
   userAgent: string;
 }
 
-/** In a native start a tablet that presents itself as a desktop Mac is a tablet. */
+/**
+ * Returns the class of a device. In a native start, a Mac counts as an iPad, because iPads present themselves as Macs.
+ */
 export function deviceClassOf({ platform, userAgent }: Browser, nativeStart = false): DeviceClass {
   if (platform.includes('iPhone')) return 'iPhone';
   if (platform.includes('iPad') || (nativeStart && platform.includes('MacIntel'))) return 'iPad';
@@ -21,7 +23,7 @@ function osVersionOf(os: 'iOS' | 'Android', version: string): OSVersion {
   return /[3-6]/.test(major) ? (`Android${major}` as OSVersion) : 'AndroidOther';
 }
 
-/** Stores system, kind and version of the device; nothing for a computer. */
+/** Stores the system, type and version of a phone or tablet. For a computer it stores nothing. */
 export function setDeviceDetails(osName: string, deviceClass: DeviceClass, version: string): void {
   const state = VeltoGlobal.getInstance();
   const os = (['iOS', 'Android'] as const).find((name) => equalsIgnoreCase(name, osName));
@@ -40,17 +42,17 @@ export async function readDevice(deviceClass: DeviceClass): Promise<void> {
 }
 
 interface Battery extends EventTarget {
-  /** The charge, from 0 to 1. */
+  /** The charge: from 0 to 1 in browsers, in percent in the shell's event. */
   level: number;
 }
 
 /** Follows the battery's charge in percent, which the server gets at the beginning and the end of a session. */
 export async function followBattery(): Promise<void> {
-  const note = (percent: number) => (VeltoGlobal.getInstance().batteryStatus = String(Math.round(percent)));
-  // An iPhone's web view does not know its battery; there the shell tells.
-  window.addEventListener('batterystatus', (event) => note((event as Event & Battery).level));
+  const storeCharge = (percent: number) => (VeltoGlobal.getInstance().batteryStatus = String(Math.round(percent)));
+  // The web view of an iPhone does not know the battery. The shell sends this event there.
+  window.addEventListener('batterystatus', (event) => storeCharge((event as Event & Battery).level));
   const battery = await (navigator as { getBattery?(): Promise<Battery> }).getBattery?.();
   if (!battery) return;
-  note(battery.level * 100);
-  battery.addEventListener('levelchange', () => note(battery.level * 100));
+  storeCharge(battery.level * 100);
+  battery.addEventListener('levelchange', () => storeCharge(battery.level * 100));
 }

@@ -28,7 +28,7 @@ async function offerToolbox(): Promise<void> {
   }
 }
 
-/** The youngest of the functions that `completeBrowser` adds. A browser that has these has all of them. */
+/** Whether the browser has all functions that `completeBrowser` adds. It looks for the newest ones of them. */
 const isComplete = () => 'checkVisibility' in Element.prototype && 'showPopover' in HTMLElement.prototype;
 
 /** Puts the functions for pages and the shell on the window, then starts the app. */

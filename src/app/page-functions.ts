@@ -2,49 +2,49 @@ import { closeFront, messageOf, nullToEmpty, plainAlert, writeLog } from '../bas
 import { inAppBrow, nativeShell } from '../bridges/index.ts';
 import { checkConnection, getHostUrl } from '../net/index.ts';
 
-type Told = ((value: unknown) => void) | undefined;
+type ValueCallback = ((value: unknown) => void) | undefined;
 type FileKind = 'script' | 'sheet';
 
 const page = window as unknown as Record<string, ((...args: unknown[]) => unknown) | undefined>;
-const tell = (callback: unknown, value: unknown) => {
+const callBack = (callback: unknown, value: unknown) => {
   if (typeof callback === 'function') (callback as (value: unknown) => void)(value);
 };
 
-const elementsOf = { script: ['script', 'src'], sheet: ['link', 'href'] } as const;
+const fileElements = { script: ['script', 'src'], sheet: ['link', 'href'] } as const;
 
-function including(fileName: string, kind: FileKind): Element[] {
-  const [tag, attribute] = elementsOf[kind];
+function findFileElements(fileName: string, kind: FileKind): Element[] {
+  const [tag, attribute] = fileElements[kind];
   return [...document.querySelectorAll(tag)].filter((element) => element.getAttribute(attribute)?.includes(fileName));
 }
-const isFileIncluded = (fileName: string, kind: FileKind) => including(fileName, kind).length > 0;
+const isFileIncluded = (fileName: string, kind: FileKind) => findFileElements(fileName, kind).length > 0;
 
 function removeScriptOrSheetFile(fileName: string, kind: FileKind): void {
-  for (const element of including(fileName, kind).reverse()) {
-    writeLog(` Removed file name [${element.getAttribute(elementsOf[kind][1])}]`);
+  for (const element of findFileElements(fileName, kind).reverse()) {
+    writeLog(` Removed file name [${element.getAttribute(fileElements[kind][1])}]`);
     element.remove();
   }
 }
 
 const fileNameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1);
 
-/** Whether a file still has to be put into the page. */
-function isWanted(path: string | undefined, kind: FileKind): path is string {
+/** Whether the page still lacks a script or style sheet. An empty path names no file. */
+function isMissing(path: string | undefined, kind: FileKind): path is string {
   return Boolean(path?.trim()) && path !== 'undefined' && !isFileIncluded(fileNameOf(path!), kind);
 }
 
 function includeCSSfile(path?: string): void {
-  if (!isWanted(path, 'sheet')) return;
+  if (!isMissing(path, 'sheet')) return;
   writeLog(`=====Included File is [${path}]`);
   const link = document.createElement('link');
   Object.assign(link, { rel: 'stylesheet', type: 'text/css', href: path });
   document.head.append(link);
 }
 
-/** Every script folder holds this empty script; it stands in for an object's script that does not exist. */
+/** Name of an empty script in each script folder. It replaces the script of an object that has none. */
 const placeholderScript = 'noScript.js';
 
 function includeScriptFile(path?: string): void {
-  if (!isWanted(path, 'script')) return;
+  if (!isMissing(path, 'script')) return;
   const { origin } = new URL(path, document.baseURI);
   const host = getHostUrl();
   if (origin !== location.origin && !(host && origin === new URL(host).origin)) {
@@ -77,7 +77,7 @@ function resizeIframe(frame: HTMLIFrameElement): void {
   frame.style.width = `${body.scrollWidth}px`;
 }
 
-/** The keyboard of an Android phone must not squeeze the page: its height is fixed. */
+/** Fixes the height of the page, so that the keyboard of an Android phone does not squeeze it. */
 function setViewportHeight(): void {
   const height = window.innerHeight || document.body.offsetHeight;
   const meta = document.querySelector('meta[name="viewport"]');
@@ -88,14 +88,15 @@ function setViewportHeightForAndroid(): void {
   if (!navigator.userAgent.toLowerCase().includes('android')) return;
   setViewportHeight();
   let { innerWidth: width, innerHeight: height } = window;
-  // The phone was turned, or the keyboard stood open when the height was taken.
   window.addEventListener('resize', () => {
+    // The height is only taken again if the phone was turned, or if the keyboard was open at the first measurement.
     if (window.innerWidth === width && window.innerHeight <= height) return;
     ({ innerWidth: width, innerHeight: height } = window);
     setViewportHeight();
   });
 }
 
+/** Scrolls an input into view when the keyboard has opened. */
 function scrollToViewInput(input: HTMLElement): void {
   setTimeout(() => {
     input.scrollIntoView({ block: 'nearest' });
@@ -144,11 +145,11 @@ async function askPermissions(): Promise<void> {
   }
 }
 
-/** Asks a service only to have its answer in the log. */
+/** Returns a function that calls a service of the device and logs the answer. */
 const logAnswer = (service: string, action: string, args: unknown[]) => () =>
   nativeShell.exec(service, action, args).then((answer) => writeLog(String(answer)), logFailure);
 
-/** Milliseconds of a day-first date, at local midnight. */
+/** Returns the time of a day-first date ("31/12/2026") at local midnight, in milliseconds since 1970. */
 function formatDate(text: string): number {
   const separator = text.includes('/') ? '/' : '-';
   const [day, month, ...rest] = text.split(separator);
@@ -160,13 +161,16 @@ function exitApp(): void {
   page.checkIfAuthenticated?.();
 }
 
-/** Messages of the native shell. Both texts may contain more than the error; only the error shows. */
+/**
+ * Shows a message of the native shell, without the names around it. "Error:Save:Record locked" shows as "Record
+ * locked", and "Description : disk full" as "disk full".
+ */
 function nativeAlert(title: unknown, message: unknown): void {
-  const [where, told] = [nullToEmpty(title), nullToEmpty(message)];
+  const [where, text] = [nullToEmpty(title), nullToEmpty(message)];
   const [, , fault] = where.replace(/:+$/, '').split(':');
-  if (fault?.trim()) plainAlert(`${fault.trim()}\n${told}`);
-  else if (fault !== undefined) plainAlert(told.replaceAll('Description : ', ''));
-  else plainAlert((!where && /^[^:]*Description[^:]*:\s*(.+)/s.exec(told)?.[1]) || told);
+  if (fault?.trim()) plainAlert(`${fault.trim()}\n${text}`);
+  else if (fault !== undefined) plainAlert(text.replaceAll('Description : ', ''));
+  else plainAlert((!where && /^[^:]*Description[^:]*:\s*(.+)/s.exec(text)?.[1]) || text);
 }
 
 /** Functions of the start page, under the names by which the shell and pages shown in the app call them. */
@@ -184,21 +188,25 @@ export const pageFunctions = {
   setViewportHeightForAndroid,
   backpressevent: () => document.addEventListener('backbutton', () => closeFront() || exitApp()),
   exitApp,
-  checkApkVersion: (callback: Told) =>
-    void nativeShell.appVersion().then((version) => tell(callback, version), logFailure),
-  getAppName: (callback: Told) => void nativeShell.appName().then((name) => tell(callback, name), logFailure),
-  deleteAndroidCache: (callback: Told) =>
+  checkApkVersion: (callback: ValueCallback) =>
+    void nativeShell.appVersion().then((version) => callBack(callback, version), logFailure),
+  getAppName: (callback: ValueCallback) =>
+    void nativeShell.appName().then((name) => callBack(callback, name), logFailure),
+  deleteAndroidCache: (callback: ValueCallback) =>
     void nativeShell.exec('CacheClear', 'task').then(
-      (status) => tell(callback, status),
-      (status) => tell(callback, status),
+      (status) => callBack(callback, status),
+      (status) => callBack(callback, status),
     ),
   checkConnection,
   scrollToViewInput,
   inAppBrow,
   loadOTP,
   getRowWisePkValue,
-  filterJSON: (json: string, expression: string, callback: Told) =>
-    void import('./filter-rows.ts').then(({ filterRows }) => tell(callback, filterRows(json, expression)), logFailure),
+  filterJSON: (json: string, expression: string, callback: ValueCallback) =>
+    void import('./filter-rows.ts').then(
+      ({ filterRows }) => callBack(callback, filterRows(json, expression)),
+      logFailure,
+    ),
   Permissions: askPermissions,
   getUserDetails: logAnswer('UserDetails', 'number', ['data']),
   getCurrnttLatLong: logAnswer('GpsTracking', 'getCurrentLatLong', []),

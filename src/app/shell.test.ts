@@ -116,8 +116,8 @@ test.each([
   ['', 'Description: the lorry left at 10:30', 'the lorry left at 10:30'],
   [null, undefined, ''],
 ])('the shell tells "%s" and "%s"', (title, message, shown) => {
-  const told: string[] = [];
-  replacePlainAlert((text) => told.push(text));
+  const messages: string[] = [];
+  replacePlainAlert((text) => messages.push(text));
   pageFunctions.nativeAlert(title, message);
-  expect(told).toEqual([shown]);
+  expect(messages).toEqual([shown]);
 });

@@ -1,4 +1,4 @@
-/** The one alert that code below the widgets can reach; the alert box takes its place once it is loaded. */
+/** Shows an alert for code that cannot use widgets. The alert box replaces this function when it has loaded. */
 let show = (message: string): void => window.alert(message);
 
 export function plainAlert(message: string): void {

@@ -10,7 +10,7 @@ export interface WayOut {
   leave(): void;
 }
 
-/** All that the user waits for at the moment. The busy indicator shows as long as there is anything. */
+/** The waits that the user sees. The busy indicator shows as long as there is one. */
 class BusyStack {
   readonly events = new Events<{ change: BusyStack }>();
   /** One entry for each wait, with the text that the indicator shows for it. */

@@ -5,7 +5,7 @@ import { DynamicHashMap } from './maps.ts';
 
 let lastNumber = 0;
 
-/** A number that no earlier call gave, not even before a restart: waiting transactions are told apart by it. */
+/** Returns a number that no earlier call has returned, not even before a restart. It names waiting transactions. */
 export function getRandomNumber(): number {
   const fresh = Date.now() * 1000 + Math.floor(Math.random() * 1000);
   return (lastNumber = Math.max(fresh, lastNumber + 1));
@@ -23,7 +23,7 @@ export const getCommonParams = (): DynamicHashMap =>
     DEVICETYPE: getDeviceType(),
   });
 
-/** "CUST_CODE" shows as "Cust Code" where nobody has given a column a name. */
+/** Returns the name of a column that has none of its own: "Cust Code" for "CUST_CODE". */
 export const getDefaultDisplayName = (column: string): string =>
   column
     .split('_')
@@ -31,7 +31,7 @@ export const getDefaultDisplayName = (column: string): string =>
     .map((word) => word.charAt(0).toUpperCase() + word.slice(1).toLowerCase())
     .join(' ');
 
-/** Values that page scripts return to the field that opened them. */
+/** Passes on the values that page scripts return to the field that opened them. */
 export const pageScriptNews = new Events<{
   latlong: string;
   html: string;

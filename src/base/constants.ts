@@ -9,7 +9,7 @@ export const VeltoConstants = {
   /** "true": the app keeps stored connections. */
   userConnections: '',
   /** How often the stored connections have been listed. */
-  connectionLists: 0,
+  connectionListCount: 0,
 
   userId: '',
   userName: '',
@@ -31,7 +31,7 @@ export const VeltoConstants = {
   applicationGroup: '',
   applicationDescription: '',
   descriptionDetails: '',
-  /** Hash and package id of the installed app, as its shell tells them. */
+  /** Hash and package id of the installed app, from its shell. */
   applicationHashCode: '',
   applicationId: '',
   /** Address of the current connection; null as long as nobody has set one. */

@@ -7,24 +7,24 @@ import { checkNull, messageOf } from './texts.ts';
  * Returns the server's pattern as the date library reads it: without an AM/PM marker the server's "hh" counts the hours
  * of a whole day.
  */
-function known(pattern: string): string {
+function toLibraryPattern(pattern: string): string {
   const unquoted = pattern.replace(/'[^']*'/g, '');
   return unquoted.includes('a') ? pattern : pattern.replace(/h/g, 'H').replace(/K/g, 'H');
 }
 
-/** Throws when the pattern cannot be written. */
+/** Writes a date in one of the server's patterns. Throws when the pattern is invalid. */
 export function formatDate(date: Date, pattern: string): string {
-  return format(date, known(pattern));
+  return format(date, toLibraryPattern(pattern));
 }
 
-/** Throws when the text is no date of that pattern. */
+/** Reads a date in one of the server's patterns. Throws when the text is no date of that pattern. */
 export function parseDate(text: string, pattern: string): Date {
-  const date = parse(text.trim(), known(pattern), new Date(new Date().setHours(0, 0, 0, 0)));
+  const date = parse(text.trim(), toLibraryPattern(pattern), new Date(new Date().setHours(0, 0, 0, 0)));
   if (!isValid(date)) throw new Error(`"${text}" is not a date of the form ${pattern}`);
   return date;
 }
 
-/** The same date in another pattern; a text that cannot be read comes back unchanged. */
+/** Returns the same date in another pattern, or the text itself if it is no date. */
 export function getValidDateString(text: string, fromPattern: string, toPattern: string): string {
   debugTraceLog(
     `getValidDateString Converting dateStr :[${text}] From format :[${fromPattern}] To Format :[${toPattern}]`,
@@ -37,7 +37,7 @@ export function getValidDateString(text: string, fromPattern: string, toPattern:
   }
 }
 
-/** A day of a row or request as the user reads it. */
+/** Returns a day of a row or request as the user reads it. */
 export function shownDay(day: string): string {
   const { applDateFormat, displayDateFormat } = VeltoConstants;
   return displayDateFormat ? getValidDateString(day, applDateFormat, displayDateFormat) : day;
@@ -45,13 +45,16 @@ export function shownDay(day: string): string {
 
 const day = 24 * 3_600_000;
 
-/** Age of a feed row or post: its time today, "Yesterday " and the time, or its date. */
+/**
+ * Returns the age of a feed row or post: its time if it is of today, "Yesterday " and its time if it is less than 48
+ * hours old, or else its date. It is empty for a time in the future.
+ */
 export function getTimeSince(text: string | null, outputPattern = '', inputPattern = ''): string {
-  const given = checkNull(inputPattern) !== '';
-  const datePattern = given ? outputPattern : 'dd-MMM-yyyy';
+  const hasInputPattern = checkNull(inputPattern) !== '';
+  const datePattern = hasInputPattern ? outputPattern : 'dd-MMM-yyyy';
   if (!text) return '';
   try {
-    const then = parseDate(text, given ? inputPattern : 'dd-MMM-yyyy hh:mm:ss');
+    const then = parseDate(text, hasInputPattern ? inputPattern : 'dd-MMM-yyyy hh:mm:ss');
     const now = new Date();
     const time = formatDate(then, 'hh:mm a');
     if (then.toDateString() === now.toDateString()) return time;

@@ -68,15 +68,15 @@ const refuse = (part: string): never => {
 const nameIn = (node: jsep.Expression | undefined): string | undefined =>
   node?.type === 'Identifier' ? (node as jsep.Identifier).name : undefined;
 
-/** A member's name: as it is written behind a dot, or the value between brackets. */
+/** Compiles the name of a member: the word behind the dot, or the value between brackets. */
 function compileName({ computed, property }: jsep.MemberExpression): Evaluate {
   if (computed) return compileNode(property);
   const { name } = property as jsep.Identifier;
   return () => name;
 }
 
-function compileCall({ callee, arguments: given }: jsep.CallExpression): Evaluate {
-  const values = given.map(compileNode);
+function compileCall({ callee, arguments: nodes }: jsep.CallExpression): Evaluate {
+  const values = nodes.map(compileNode);
   const valuesIn = (scope: Scope) => values.map((value) => value(scope));
   const name = nameIn(callee);
   if (name)
@@ -142,7 +142,10 @@ function compileNode(node: jsep.Expression): Evaluate {
   return refuse(node.type);
 }
 
-/** `SITES.indexOf('S1')` alone means "contains". Its result 0, for a match at the beginning, counts as true. */
+/**
+ * Compiles a condition. A call of `indexOf` alone, `SITES.indexOf('S1')`, means "contains": its result 0, for a match
+ * at the beginning, counts as true.
+ */
 function compileCondition(node: jsep.Expression): Evaluate<boolean> {
   const { operator, left, right, argument } = node as jsep.BinaryExpression & jsep.UnaryExpression;
   if (node.type === 'UnaryExpression' && operator === '!') {
@@ -155,8 +158,8 @@ function compileCondition(node: jsep.Expression): Evaluate<boolean> {
   }
   const value = compileNode(node);
   const callee = (node as jsep.CallExpression).callee as jsep.MemberExpression | undefined;
-  const isPlace = node.type === 'CallExpression' && nameIn(callee?.property) === 'indexOf';
-  return isPlace ? (scope) => Number(value(scope)) >= 0 : (scope) => Boolean(value(scope));
+  const isIndexOf = node.type === 'CallExpression' && nameIn(callee?.property) === 'indexOf';
+  return isIndexOf ? (scope) => Number(value(scope)) >= 0 : (scope) => Boolean(value(scope));
 }
 
 function compileStep(node: jsep.Expression): Evaluate {
@@ -195,7 +198,7 @@ export function compileAssignment(statements: string): (scope: Scope) => void {
   return (scope) => steps.forEach((run) => run(scope));
 }
 
-/** The "DETAILS" rows of a JSON text that pass the filter, as a JSON list. */
+/** Returns the "DETAILS" rows of a JSON text that pass the filter, as a JSON list. The filter sees a row as `value`. */
 export function filterRows(json: string, expression: string): string {
   const { DETAILS } = JSON.parse(json) as { DETAILS: object[] };
   const holds = compileExpression(expression);

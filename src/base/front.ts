@@ -1,6 +1,6 @@
 import { Events } from './events.ts';
 
-/** Tells of every dialog that opens or closes, so that alerts and the busy indicator can stay on top. */
+/** Emits each dialog that opens or closes, so that alerts and the busy indicator can stay on top. */
 export const popupNews = new Events<{ show: object; hide: object }>();
 
 /** The dialog in front, or the page. The browser blocks everything outside it. */
@@ -13,13 +13,13 @@ export const getWorkplace = (): HTMLElement =>
  */
 const dialogs = 'dialog:is(:modal, :popover-open), .cdk-overlay-backdrop';
 
-const findNearest = () => [...document.querySelectorAll<HTMLElement>(dialogs)].at(-1);
+const findFrontDialog = () => [...document.querySelectorAll<HTMLElement>(dialogs)].at(-1);
 
 /** Whether something stands in front of the page. */
 export const isSomethingInFront = () => document.querySelector(dialogs) !== null;
 
-/** Whether something stands in front of an element, which the user can't reach then. */
-export const isBehind = (element: Element) => findNearest()?.contains(element) === false;
+/** Whether the user can't reach an element, because something stands in front of it. */
+export const isBehind = (element: Element) => findFrontDialog()?.contains(element) === false;
 
 /** Calls `run` when the user presses beside a dialog. Selecting a text and letting go outside does not count. */
 export function onPressOutside(dialog: HTMLDialogElement, run: () => void): void {
@@ -34,9 +34,29 @@ export function onPressOutside(dialog: HTMLDialogElement, run: () => void): void
 
 /** Closes the dialog in front, as Escape does. Returns false when no dialog is open. */
 export function closeFront(): boolean {
-  const nearest = findNearest();
+  const nearest = findFrontDialog();
   if (!nearest) return false;
   if (!(nearest instanceof HTMLDialogElement)) nearest.click();
   else if (nearest.dispatchEvent(new Event('cancel', { cancelable: true }))) nearest.close();
   return true;
+}
+
+const markName = 'page-mark';
+
+/** Returns an empty element that calls `changed` when the element around it enters or leaves the page. */
+export function createPageMark(changed: () => void): HTMLElement {
+  if (!customElements.get(markName))
+    customElements.define(
+      markName,
+      class extends HTMLElement {
+        changed = () => {};
+        connectedCallback(): void {
+          this.changed();
+        }
+        disconnectedCallback(): void {
+          this.changed();
+        }
+      },
+    );
+  return Object.assign(document.createElement(markName), { changed, hidden: true });
 }

@@ -5,8 +5,8 @@ type Line = string | (() => string);
 /** Which lines go into the log: none, the normal ones, or debug lines too. */
 export type LogLevel = 'none' | 'normal' | 'debug';
 let level: LogLevel = 'normal';
-export function setLogLevel(wanted: LogLevel): void {
-  level = wanted;
+export function setLogLevel(newLevel: LogLevel): void {
+  level = newLevel;
 }
 
 function write(line: string): void {
@@ -25,7 +25,7 @@ export function isDebugging(): boolean {
   return level === 'debug' || VeltoConstants.debugFlag === '1';
 }
 
-/** Written only while debugging; pass a function where building the text costs something. */
+/** Writes a line to the main log while debugging. A function as `line` only runs then: use it for costly texts. */
 export function debugLog(line: Line): void {
   if (isDebugging()) writeLog(typeof line === 'string' ? line : line());
 }

@@ -10,10 +10,11 @@ const rules = {
   // Popovers lie over everything.
   FORBID_ATTR: ['popover', 'popovertarget', 'popovertargetaction'],
 };
-const ownIds = 'user-content-';
-/** The name or id that an element had in markup from outside. */
-export const givenName = (name: string): string => name.replace(ownIds, '');
-export const ownName = (name: string): string => ownIds + name;
+/** Prefix that the sanitiser puts before each id and name. */
+const outsideIdPrefix = 'user-content-';
+/** Returns the name or id that an element had in markup from outside. */
+export const originalName = (name: string): string => name.replace(outsideIdPrefix, '');
+export const prefixedName = (name: string): string => outsideIdPrefix + name;
 
 /** Makes a link open in a new window, so that the app stays open behind it. */
 export function openOutside(link: Element): void {
@@ -34,8 +35,8 @@ export async function loadPurifier(withFields = false): Promise<Purify> {
     const clean = purifier.sanitize(markup, { ...rules, FORBID_TAGS: forbidden })!;
     for (const link of clean.querySelectorAll('a[href]:not([href^="#"])')) openOutside(link);
     for (const link of clean.querySelectorAll('a[href^="#"]'))
-      link.setAttribute('href', link.getAttribute('href')!.replace('#', `#${ownIds}`));
-    for (const label of clean.querySelectorAll('label')) if (label.htmlFor) label.htmlFor = ownName(label.htmlFor);
+      link.setAttribute('href', link.getAttribute('href')!.replace('#', `#${outsideIdPrefix}`));
+    for (const label of clean.querySelectorAll('label')) if (label.htmlFor) label.htmlFor = prefixedName(label.htmlFor);
     for (const element of clean.querySelectorAll<HTMLElement>('[style]')) element.style.position = '';
     return clean;
   };

@@ -1,7 +1,7 @@
-/** Code of the digit 0 in Arabic, Persian, Indian and full-width scripts; 1 to 9 follow it. */
+/** Codes of the digit 0 in Arabic, Persian, Indian and full-width scripts. The digits 1 to 9 follow each of them. */
 const zeros = [0x660, 0x6f0, 0x966, 0x9e6, 0xa66, 0xae6, 0xb66, 0xbe6, 0xc66, 0xce6, 0xd66, 0xff10];
 
-/** Digits of other scripts, and their separators, as ASCII has them. */
+/** Replaces digits and separators of other scripts by those of ASCII. */
 export function inLatinDigits(text: string): string {
   const latin = text.replace(/\p{Nd}/gu, (digit) => {
     const code = digit.codePointAt(0)!;
@@ -16,14 +16,21 @@ const commaGroups = /,.*,|^\D*[1-9]\d{0,2},\d{3}(?!\d)/;
 const pointGroups = /^\D*\d{1,3}(\.\d{3}){2,}(?!\d)/;
 
 /**
- * Writes the decimal separator as a point and removes group separators. Of a comma and a point the last one is the
- * decimal separator. A single comma is one too, unless three digits follow; then the browser's language decides.
+ * Writes the decimal separator as a point and removes points between groups of digits. Commas between groups stay. Of
+ * a comma and a point the last one is the decimal separator. A single comma is one too, but the one in "1,234" only if
+ * the field has more than two decimals (`precision`) and the browser's language writes decimals with a comma.
  */
 export function withPoint(text: string, precision: number): string {
   const [comma, point] = [text.lastIndexOf(','), text.lastIndexOf('.')];
   const isDecimal = point >= 0 || !commaGroups.test(text) || (precision > 2 && isCommaDecimal);
   if (comma > point && isDecimal) return text.replaceAll('.', '').replace(/,([^,]*)$/, '.$1');
   return pointGroups.test(text) ? text.replaceAll('.', '') : text;
+}
+
+/** Writes an entered number as the server reads it: "2,5" is 2.5, and "1,200" is 1200. Other texts stay as they are. */
+export function plainNumber(text: string, precision = 0): string {
+  const number = withPoint(inLatinDigits(text), precision).replace(/[\s,'’]/g, '');
+  return /^-?(\d+(\.\d+)?|\.\d+)$/.test(number) ? number : text;
 }
 
 /** Reads the number in a typed or pasted text: digits, a sign in front, a point before the decimals. */

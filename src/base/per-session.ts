@@ -1,16 +1,16 @@
 let session = 0;
 
-/** Called by the shared state whenever somebody signs in or out. */
+/** Ends the values of the session. The shared state calls it at each sign-in and sign-out. */
 export const endSessionValues = (): void => void session++;
 
 /**
- * A value that belongs to the signed-in user, such as a cache of what the server has told him: `const titles =
- * perSession(() => new Map<string, string>())`, read as `titles()`. Each session gets a new one.
+ * Returns a function that gives a value of the signed-in user, such as a cache: `const titles = perSession(() => new
+ * Map<string, string>())`, read as `titles()`. Each session gets a new value.
  */
 export function perSession<Value>(create: () => Value): () => Value {
-  let held: { session: number; value: Value } | undefined;
+  let cached: { session: number; value: Value } | undefined;
   return () => {
-    if (held?.session !== session) held = { session, value: create() };
-    return held.value;
+    if (cached?.session !== session) cached = { session, value: create() };
+    return cached.value;
   };
 }

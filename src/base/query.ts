@@ -3,7 +3,7 @@ import { debugLog } from './log.ts';
 import { DynamicHashMap } from './maps.ts';
 import { messageOf } from './texts.ts';
 
-/** `key=value&…`, without a leading "?". The one place where values are encoded: callers pass them as they are. */
+/** Returns `key=value&…`, without a leading "?". Callers pass plain values, because this function encodes them. */
 export function buildQueryString(params: Iterable<[string, string | null]>): string {
   return [...params]
     .map(([key, value]) => `${encodeURIComponent(key)}=${encodeURIComponent(value ?? 'null')}`)
@@ -15,7 +15,7 @@ export function dummyInt(): string {
   return String(Date.now());
 }
 
-/** Gives a field's value in the current row of a table. */
+/** A table whose current row has values for request parameters. */
 export interface ValueTable {
   getValue(fieldName: string): string | null;
 }

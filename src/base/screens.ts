@@ -2,8 +2,9 @@
 export interface ShownObject {
   objName: string;
   objType: string;
-  /** For an open transaction: the id that its requests carry, and "A" adds, "E" edits, "V" views. */
+  /** Id that the requests of an open transaction carry. */
   editorId?: string;
+  /** Mode of an open transaction: "A" adds, "E" edits, "V" views. */
   mode?: string;
 }
 

@@ -6,8 +6,8 @@ type KeyHandler = (event: KeyboardEvent) => void;
 const handlers = new Map<Slot, KeyHandler>();
 
 /**
- * Keyboard shortcuts of the screen at hand: one handler a slot, a new one takes the old one's place.
- * They rest while something stands in front of the page.
+ * Sets the keyboard shortcuts of a slot, in place of its earlier ones. They do nothing while something stands in front
+ * of the page.
  */
 export function setShortcutHandler(slot: Slot, handler: KeyHandler): void {
   removeShortcutHandler(slot);

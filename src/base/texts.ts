@@ -1,8 +1,8 @@
 /** Null, the text "undefined" and "null" in any letter case count as no text; any other text stays untouched. */
 export function nullToEmpty(text: unknown): string {
   if (text === null || text === undefined) return '';
-  const known = String(text);
-  return known === 'undefined' || known.toLowerCase() === 'null' ? '' : known;
+  const written = String(text);
+  return written === 'undefined' || written.toLowerCase() === 'null' ? '' : written;
 }
 
 /** Applies the rule of `nullToEmpty` and trims the text. */

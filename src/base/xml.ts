@@ -7,15 +7,15 @@ import { cdata, checkNull, escapeXml, messageOf, nullToEmpty } from './texts.ts'
 export const isWebPage = (text: string): boolean => /^\s*(<\?xml[^>]*>\s*)?<(!doctype\s+html|html)\b/i.test(text);
 
 /** Message for the user when a web page came in the place of an answer. */
-export const foreignPage = 'A web page came in the place of the answer. The network may want you to sign in to it.';
+export const webPageMessage = 'A web page came in the place of the answer. The network may want you to sign in to it.';
 
 /** Throws an error with a message for the user if the text is a web page. */
-export function refuseWebPage(text: string): void {
-  if (isWebPage(text)) throw new Error(foreignPage);
+export function throwIfWebPage(text: string): void {
+  if (isWebPage(text)) throw new Error(webPageMessage);
 }
 
 export function parseXml(text: string): Document {
-  refuseWebPage(text);
+  throwIfWebPage(text);
   const document = new DOMParser().parseFromString(text.trim(), 'text/xml');
   const problem = document.getElementsByTagName('parsererror')[0];
   // The inner element holds the reason; the browser's general words around it are left out.
@@ -42,18 +42,18 @@ export function xmlElement(
   return `<${name}${written}>${inner}</${name}>`;
 }
 
-/** The value of the first element with that name; the empty text when there is none. */
+/** Returns the text of the first element with that name, or the empty text if there is none. */
 export function getValueByTagName(node: Document | Element, tag: string): string {
   const first = node.getElementsByTagName(tag)[0]?.firstChild;
   if (!first) return '';
-  // A value with "]]>" in it stands in two sections; they are one text.
+  // A value with "]]>" in it is written as two CDATA sections, which are joined here.
   let value = '';
   for (let part: ChildNode | null = first; part && part.nodeValue !== null; part = part.nextSibling)
     value += part.nodeValue;
   return value;
 }
 
-/** `<Root><DetailN>…</DetailN></Root>` around the fields of one form. */
+/** Writes the fields of one form as `<Root><DetailN>…</DetailN></Root>`. `detailSuffix` is the N. */
 export function parseMapToXML(detailSuffix: string, map: DynamicHashMap | null | undefined): string {
   if (!map) return '';
   const fields = [...map].map(([key, value]) => `<${key}>${cdata(nullToEmpty(value))}</${key}>`).join('');
@@ -62,7 +62,7 @@ export function parseMapToXML(detailSuffix: string, map: DynamicHashMap | null |
   return dataXml;
 }
 
-/** Sets an attribute that the text's "attribute" element already has. */
+/** Sets an attribute of the text's "attribute" element, if it has that attribute. Returns this element as a text. */
 export function setAttribValue(xml: string, name: string, value: string): string {
   if (!nullToEmpty(xml)) return xml;
   try {
@@ -91,7 +91,7 @@ export function xmlStringToMap(xml: string): DynamicHashMap {
   return map;
 }
 
-/** The attributes of every "Total" element, in document order. */
+/** Returns the attributes of each "Total" element, in document order. */
 export function getTotalAttributeMaps(xml: string): DynamicHashMap[] {
   const totals = [...parseXml(xml).getElementsByTagName('Total')];
   debugLog(`detailNodeList length::[${totals.length}]`);
@@ -102,7 +102,7 @@ export function getTotalAttributeMaps(xml: string): DynamicHashMap[] {
   return maps;
 }
 
-/** String members of a JSON object, those of inner objects included. */
+/** Returns the texts of a JSON object and of the objects in it, by their names. */
 export function jsonStringToMap(json: string): DynamicHashMap {
   const map = new DynamicHashMap();
   const collect = (value: unknown) => {

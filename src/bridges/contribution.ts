@@ -2,8 +2,8 @@ import { exportToWindow } from '../base/index.ts';
 
 type Functions = Record<string, (...args: unknown[]) => unknown>;
 
-/** Functions of a module that loads when the first of them is called. */
-const later = (load: () => Promise<object>, ...names: string[]): Functions =>
+/** Returns functions of a module that loads when the first of them is called. */
+const loadedOnCall = (load: () => Promise<object>, ...names: string[]): Functions =>
   Object.fromEntries(
     names.map((name) => [name, async (...args) => ((await load()) as Functions)[name]!(...args)] as const),
   );
@@ -12,7 +12,7 @@ const later = (load: () => Promise<object>, ...names: string[]): Functions =>
 export function contribute(): void {
   const loader = async () => (await import('./bundle/loader.ts')).pageFunctions;
   exportToWindow({
-    ...later(loader, 'loadComponent', 'loadComponentDashboard', 'loadComponentFilter'),
-    ...later(() => import('./bundle/popup.ts'), 'openComponentInPage', 'createPopup'),
+    ...loadedOnCall(loader, 'loadComponent', 'loadComponentDashboard', 'loadComponentFilter'),
+    ...loadedOnCall(() => import('./bundle/popup.ts'), 'openComponentInPage', 'createPopup'),
   });
 }

@@ -5,6 +5,7 @@ import { component, findObject } from '../../server/company/index.ts';
 import type { TestSuite } from '../../server/for-tests.ts';
 import { startSession } from '../../test/session.ts';
 import { openScreen, VeltoGlobal } from '../base/index.ts';
+import { ComponentLoader, openComponentPopup } from '../bridges/bundle/index.ts';
 import { MenuEntry, readDataModelLog } from '../contract/index.ts';
 import { contribute as contributeEditors } from '../editors/contribution.ts';
 import { contribute as contributeHome } from '../home/contribution.ts';
@@ -26,7 +27,7 @@ beforeEach(() => {
 const title = () => (VeltoGlobal.getInstance().currentScreen as WallToWallPanel).title;
 
 test('a list opens with what was searched for, and shows the rest when that is wanted', async () => {
-  const query = { expression: "( H.ORDER_NO IN ('SO-1140','SO-1139') )", given: [] };
+  const query = { expression: "( H.ORDER_NO IN ('SO-1140','SO-1139') )", feedArguments: [] };
   expect(await pageFunctions.openList('sales_order', query)).toBe(true);
   const rows = () => document.querySelectorAll('.feed-row').length;
   await expect.poll(rows).toBe(2);
@@ -44,7 +45,10 @@ test('without a network a list opens with what was searched for among the record
   await pageFunctions.openList('sales_order');
   await expect.poll(rows).toBeGreaterThan(5);
   suite.network = false;
-  await pageFunctions.openList('sales_order', { expression: "( H.ORDER_NO IN ('SO-1140','SO-1139') )", given: [] });
+  await pageFunctions.openList('sales_order', {
+    expression: "( H.ORDER_NO IN ('SO-1140','SO-1139') )",
+    feedArguments: [],
+  });
   await expect.poll(rows).toBe(2);
 });
 
@@ -75,4 +79,20 @@ test('a component that is marked so in the menu may be opened without a network'
   );
   const names = log!.offlineObjects.split(',');
   expect(['places', 'courses'].map((name) => names.includes(name))).toEqual([true, false]);
+});
+
+test('a popup over a screen makes way for a list that opens from it, and is there again on the way back', async () => {
+  plugins['test-form'] = async () => TestFormComponent;
+  TestFormComponent.last = undefined;
+  openComponentPopup(new ComponentLoader('test-form', 'popup'));
+  await expect.poll(() => TestFormComponent.last).toBeDefined();
+  const note = screen.getByRole('textbox', { name: 'Note' });
+  await note.fill('Call back');
+  await pageFunctions.openList('sales_order');
+  await expect.poll(() => document.querySelectorAll('.feed-row').length).toBeGreaterThan(5);
+  expect([note.query(), document.querySelector('dialog:modal')]).toEqual([null, null]);
+  (VeltoGlobal.getInstance().currentScreen as WallToWallPanel).goBack();
+  await expect.element(note).toHaveValue('Call back');
+  VeltoGlobal.getInstance().setSignedIn(false);
+  expect(note.query()).toBeNull();
 });

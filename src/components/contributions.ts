@@ -1,3 +1,4 @@
+import { loadOnce } from './core/load-once.ts';
 import type { PluginTable } from './core/plugin-host.ts';
 import type { TileTable } from './dashboards/engine/tile-kind.ts';
 
@@ -19,7 +20,9 @@ function gather<Entry>(part: keyof Contribution): Record<string, Entry> {
 }
 
 /** Components that the page can open, by their names. Each loads when it is first opened. */
-export const plugins = gather<PluginTable[string]>('plugins');
+export const plugins: PluginTable = Object.fromEntries(
+  Object.entries(gather<PluginTable[string]>('plugins')).map(([name, load]) => [name, loadOnce(load)]),
+);
 
 /** Kinds of tile that dashboards have, by the elements that their metadata name. */
 export const tileKinds = gather<TileTable[string]>('tiles');

@@ -1,6 +1,6 @@
 /**
  * Sign-ins of users, and the objects that they have opened. `GET accountActivitySource` is a data source of dashboards:
- * `{ result: { status }, data: AccountActivity }`.
+ * `{ result: { status }, data: AccountActivity }`. `USER_ID` limits it to some users: their codes, with commas.
  */
 export const accountActivitySource = 'AccountActivityServlet';
 
@@ -11,7 +11,7 @@ export interface UserActivity {
   USER_ID: string;
   USER_NAME: string;
   DESIGNATION?: string;
-  /** Battery levels in percent; empty where the device has not told them. */
+  /** Battery levels in percent. Empty if the device has not sent them. */
   LOGIN_BATTERY_STATUS?: string | number;
   LOGOUT_BATTERY_STATUS?: string | number;
   /** The latest first. */

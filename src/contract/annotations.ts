@@ -3,7 +3,7 @@
  * record's series (`rs`) and id (`ri`) and the element's name (`ei`) in the address:
  *
  * - GET answers `{ rows: TextMark[] }`;
- * - POST takes a `TextMark` as its body and answers with it. One with a known id changes that one;
+ * - POST takes a `TextMark` as its body and answers with it. A mark with a known id replaces the earlier one;
  * - DELETE with `id` in the address answers "Success".
  *
  * Settled: a mark without a record is refused, as it would show everywhere. Only its author changes or deletes a mark.
@@ -14,11 +14,15 @@ export const taggingServlet = 'HTMLTaggingStorageEndPoint';
 
 export interface TextMark {
   id: string;
-  /** The marked words, and where they stand in the element's text. Where that has changed, the words count. */
+  /**
+   * The marked words, and their position in the element's text. If the text has changed, the app looks for the words.
+   */
   quote: string;
   start: number;
   end: number;
-  /** The text just before and after the words, which tells them from equal words elsewhere. Older marks have none. */
+  /**
+   * The text just before and after the words. It distinguishes them from equal words elsewhere. Older marks lack it.
+   */
   before?: string;
   after?: string;
   note: string;

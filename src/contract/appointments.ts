@@ -9,7 +9,7 @@ import type { PlaceTimeEntity } from './my-places.ts';
  * | `localities` | `Locality[]` |
  * | `doctors?locality=…&speciality=…` | `Doctor[]`; an empty value means all |
  * | `patient` | `Patient[]`, the signed-in user as the first |
- * | `family` (POST, a `FamilyMember` as JSON) | `AppointmentAnswer` with the new member's number |
+ * | `family` (POST, a `FamilyForm` as JSON) | `AppointmentAnswer` with the new member's number |
  * | `book` (POST, a `Booking` as JSON) | `AppointmentAnswer` |
  *
  * The doctor's own form uses `doctorPaths`.
@@ -37,7 +37,7 @@ export interface VisitHours {
   VISIT_REF_NO: string;
   /** 1 is Sunday. */
   DAY: number;
-  /** "09:30" */
+  /** "9:30 AM" or "09:30" */
   FROM_TIME: string;
   TO_TIME: string;
   LOCALITY_CODE: string;
@@ -80,12 +80,12 @@ export interface DoctorAppointment {
   LOCALITY_CODE: string;
   VISIT_REF_NO: string;
 }
-/** An appointment, and for whom it is. */
+/** An appointment with its patient. */
 export interface Booking extends DoctorAppointment {
   PATIENT_CODE: string;
   PATIENT_NAME: string;
   EMAIL_ID: string;
-  /** "0" is the patient himself, others are members of his family. */
+  /** "0" for the patient himself, otherwise the number of a member of his family. */
   PATIENT_REF_NO: string;
 }
 

@@ -2,8 +2,8 @@
  * The assistant finds out what a sentence of the user means: one of the suite's intents, each with arguments. Settled:
  *
  * - A sentence, or an intent with its values, is a POST to the intent service. `INTENT_PARAM` in its address is an
- *   `IntentRequest` as JSON, the answer an `IntentAnswer` with the same `identity`. What comes again under its identity
- *   counts once.
+ *   `IntentRequest` as JSON, the answer an `IntentAnswer` with the same `identity`. A request that is sent again with
+ *   its `identity` counts once.
  * - The data model "intent_metadata" is an `IntentCatalogue`. Values of an argument come from a data model too, whose
  *   `DETAILS` are an entry without a meaning, a `ValuesHead`, and the values.
  * - Markup passes the sanitiser, and templates are read as `<dynamic-template>` reads them.
@@ -50,8 +50,8 @@ export interface IntentCatalogue {
 }
 
 /**
- * First entry of a data model. It tells which of the values suit the other fields: "item_group == :item_group", a
- * column and a field.
+ * Entry of a data model in front of its values. Its filter chooses the values that suit the other fields: "item_group
+ * == :item_group" compares a column with a field.
  */
 export interface ValuesHead {
   FILTER_EXPR?: string;
@@ -103,9 +103,9 @@ export interface AssistantStart {
  */
 export function readAssistantStart(text: string): AssistantStart {
   try {
-    const told = JSON.parse(text) as { REQUEST?: unknown; RESPONSE?: unknown } | null;
-    if (typeof told === 'object' && told) {
-      const { REQUEST = '', RESPONSE = '' } = told;
+    const start = JSON.parse(text) as { REQUEST?: unknown; RESPONSE?: unknown } | null;
+    if (typeof start === 'object' && start) {
+      const { REQUEST = '', RESPONSE = '' } = start;
       return { request: String(REQUEST), response: typeof RESPONSE === 'string' ? RESPONSE : JSON.stringify(RESPONSE) };
     }
   } catch {

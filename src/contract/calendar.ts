@@ -5,13 +5,13 @@ import { attributeRecord } from './records.ts';
  * Calendars: `CalenderContolServlet`, spelled as the suite does. `calObjName` names the calendar, or the object whose
  * calendar it is; `VIEW_MODE` is always "G". Settled:
  *
- * - `GET_ACTIONS` tells what the user may do with a calendar; with `editorObjName`, with records of that object:
+ * - `GET_ACTIONS` gives what the user may do with a calendar or, by `editorObjName`, with records of that object:
  *     <Actions planMode="" frame=""><action id="F" title="Submit" kind="S"/>…</Actions>
- *   An answer without actions gives no rights. An empty answer says nothing at all.
- * - `GET_BROW_DATA_DEF` tells what the calendar shows: see `CalendarDefinition`.
+ *   An answer without actions gives no rights. The app ignores an empty answer, and goes by the last one that it got.
+ * - `GET_BROW_DATA_DEF` gives the `CalendarDefinition`.
  * - `GET_DATA` gives the six weeks from the Monday of the week in which the month begins, whatever the view.
- *   `VIEW_TYPE`, `YEAR`, `month` and `day` tell what the user looks at, for the spreadsheet; `USER_ARG` whose calendar
- *   it is.
+ *   `VIEW_TYPE`, `YEAR`, `month` and `day` are what the user looks at, for the spreadsheet. `USER_ARG` is the person
+ *   whose calendar it is.
  * - `GET_OBJNAME` gives the `object` to add at `eventDate`, in place of an open slot.
  * - `SAVE_DATA` with `id`, `eventStartDate` and `eventEndDate`, and `DEL_TRAN` with `id`, `pkValues` and `lineNo`,
  *   answer "Success", or `calendarRefusal` when the entry stays as it was. `id` is the object's name, "_" and the
@@ -19,8 +19,10 @@ import { attributeRecord } from './records.ts';
  * - `SUBMIT_PLAN` and `CONFIRM_PLAN` with `YEAR`, `month` and `USER_ARG` answer the words that the user reads.
  * - `SynchronizeCalendarDataServlet?filePath=…` writes the file of a spreadsheet anew; `CalendarDownloadServlet` with
  *   `fileName`, `objName` and `downloadName` gives it.
+ * - `CalendarSummaryServlet` with `period` ("202405") and `argument` (the `frame` of the actions) gives the page with
+ *   the summary of a month.
  *
- * Dates stand in the application's date form, the time behind them; "9:30" is a time too.
+ * Dates are in the application's date format, with the time behind them. "9:30" is a valid time, too.
  */
 export const calendarServlet = 'CalenderContolServlet';
 export const calendarRefusal = 'FAILED';
@@ -42,7 +44,7 @@ export interface CalendarActions {
   actions: CalendarAction[];
   /** "baseline": the plan can only be viewed. */
   planMode: string;
-  /** Chooses the summary of the month that floats over the calendar; the empty text for none. */
+  /** Argument for the summary of the month, which floats over the calendar. Empty for a calendar without one. */
   frame: string;
 }
 
@@ -51,13 +53,13 @@ export const writeCalendarActions = ({ actions, planMode, frame }: CalendarActio
 
 export function readCalendarActions(text: string): CalendarActions {
   const root = parseXml(text);
-  const told = (name: string) => root.documentElement.getAttribute(name)?.trim() ?? '';
+  const attribute = (name: string) => root.documentElement.getAttribute(name)?.trim() ?? '';
   const actions = action.readAll(root).map(({ id, title, kind }) => ({
     id: id.trim().toUpperCase(),
     title,
     kind: kind.trim().toUpperCase(),
   }));
-  return { actions: actions.filter(({ id }) => id), planMode: told('planMode'), frame: told('frame') };
+  return { actions: actions.filter(({ id }) => id), planMode: attribute('planMode'), frame: attribute('frame') };
 }
 
 /** An object whose records stand in a calendar. */
@@ -77,9 +79,9 @@ export const EntryObject = attributeRecord('object', blankObject);
 const blankDefinition = {
   /** Object whose calendar it is. */
   objName: '',
-  /** Field by which the user finds whose calendar to show; the empty text where there is only his own. */
+  /** Field in which the user chooses the person whose calendar shows. Empty if he may only see his own. */
   searchField: '',
-  /** Columns that tell a person's name, with commas. */
+  /** Columns of a person's name, with commas. */
   calendarFor: '',
   /** Letters of the views that it has: month, week and day. */
   views: 'MWD',
@@ -89,12 +91,12 @@ const blankDefinition = {
 const definition = attributeRecord('Browse', blankDefinition);
 
 export interface CalendarDefinition extends Readonly<typeof blankDefinition> {
-  /** Makes a calendar of the object's plain records (XSLT 1.0); the empty text for a calendar of the suite's own. */
+  /** XSLT 1.0 that turns the object's records into a calendar. Empty if `GET_DATA` answers the calendar itself. */
   styleSheet: string;
 }
 
-export const writeCalendarDefinition = ({ styleSheet = '', ...told }: Partial<CalendarDefinition>): string =>
-  definition.write(told, styleSheet && xmlElement('xsl', {}, styleSheet));
+export const writeCalendarDefinition = ({ styleSheet = '', ...attributes }: Partial<CalendarDefinition>): string =>
+  definition.write(attributes, styleSheet && xmlElement('xsl', {}, styleSheet));
 
 export function readCalendarDefinition(text: string): CalendarDefinition {
   const root = parseXml(text).documentElement;
@@ -142,7 +144,7 @@ export interface Appointment {
   linenoFldValues: string;
 }
 
-/** The record that an entry stands for. One record may have several entries. */
+/** Id of a calendar's entry: its record, and the part of it, since one record may have several entries. */
 export interface EntryId {
   tranId: string;
   objName: string;
@@ -161,10 +163,10 @@ export const entryKey = ({ objName, tranId }: Pick<EntryId, 'objName' | 'tranId'
 
 /** Object whose entries can only be viewed. */
 export const viewOnlyObject = 'company_event';
-/** Part of the object's name in a slot that waits to be planned. */
+/** Part of the object's name in an entry for free time, in which the user may plan something. */
 export const slotMark = 'open_slot';
 
-/** A date with its time, whole: "06/05/2024 9:30" is "06/05/2024 09:30:00". */
+/** Completes the time of a date: "06/05/2024 9:30" becomes "06/05/2024 09:30:00". */
 export function normaliseDateTime(text: string): string {
   const [date = '', time = '', ...rest] = text.trim().split(' ');
   if (rest.length) return text;
@@ -180,15 +182,15 @@ const file = attributeRecord('file', { path: '' });
 export interface CalendarAnswer {
   /** "Y" confirmed, "F" submitted, anything else open. */
   confirmed: string;
-  /** "V": the calendar is only looked at. */
+  /** "V": the calendar can only be viewed. */
   defaultTransMode: string;
-  /** The first one is what a new entry becomes. */
+  /** Objects of the entries. A new entry becomes a record of the first one. */
   objects: EntryObject[];
   /** Name of each holiday, by the time at which it begins. */
   holidays: Map<number, string>;
   /** Spreadsheets of what the user looks at, as paths on the server. */
   files: string[];
-  /** Earlier ones first, of those that begin together the longer one. */
+  /** Sorted by their start. Of entries that begin together, the longest is the first. */
   entries: Appointment[];
   /** Messages for entries that could not be read. */
   faults: string[];
@@ -217,17 +219,17 @@ export const compareEntries = (one: Appointment, other: Appointment): number =>
 /** Throws when the text is no XML. */
 export function readCalendar(text: string, datePattern: string): CalendarAnswer {
   const root = parseXml(text);
-  const told = (name: string) => root.documentElement.getAttribute(name)?.trim() ?? '';
+  const attribute = (name: string) => root.documentElement.getAttribute(name)?.trim() ?? '';
   /** Dates that have been read already, as hundreds of entries stand on a few days. */
   const days = new Map<string, Date>();
-  const readTime = (given: string, daysLater = 0) => {
-    const [day = '', time = ''] = normaliseDateTime(given).split(' ');
+  const readTime = (written: string, daysLater = 0) => {
+    const [day = '', time = ''] = normaliseDateTime(written).split(' ');
     if (!days.has(day)) days.set(day, parseDate(day, datePattern));
     const [hours = 0, minutes = 0, seconds = 0] = time.split(':').map(Number);
     const date = new Date(days.get(day)!);
     date.setDate(date.getDate() + daysLater);
     if (!(hours < 24 && minutes < 60 && date.setHours(hours, minutes, seconds)))
-      throw new Error(`"${given}" is no time`);
+      throw new Error(`"${written}" is no time`);
     return date;
   };
   const faults: string[] = [];
@@ -258,8 +260,8 @@ export function readCalendar(text: string, datePattern: string): CalendarAnswer 
   });
   const holidays = readEach(holiday.readAll(root), ({ date, title }) => [readTime(date).getTime(), title] as const);
   return {
-    confirmed: told('confirmed').toUpperCase(),
-    defaultTransMode: told('defaultTransMode').toUpperCase(),
+    confirmed: attribute('confirmed').toUpperCase(),
+    defaultTransMode: attribute('defaultTransMode').toUpperCase(),
     objects: EntryObject.readAll(root),
     holidays: new Map(holidays),
     files: file.readAll(root).map(({ path }) => path),

@@ -68,7 +68,7 @@ export interface ComponentDashboardHost extends BundleHost {
   ): Promise<ComponentInstance | null>;
   detachDashboard(kind: DashboardKind, name: string, targetId?: string): void;
   destroyDashboard(kind: DashboardKind, name: string, targetId?: string): void;
-  /** Tells dashboards by their names that they show again. */
+  /** Emits the name of a dashboard that shows again. */
   onTabChange: PluginEmitter;
 }
 

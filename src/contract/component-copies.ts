@@ -1,11 +1,17 @@
-import { copyMark } from '../base/index.ts';
+import { copyMarkPrefix } from '../base/index.ts';
 
 /**
- * Answers that the component bundle keeps in web storage lie under keys that others read too, without a common
- * beginning: this list names them, and the user and site that they are of. They go at logout, and when another user or
- * site takes their place.
+ * Key of the list of copies that the component bundle stores in web storage. Their own keys have no common prefix,
+ * because other code reads them, too. The list has these keys, and the user and site that the copies belong to. The
+ * copies are removed at logout, and when another user or site is found.
  */
-const list = 'componentCopies';
+const listKey = 'componentCopies';
+
+/**
+ * Key of the answer that a component begins with. While there is a copy, the menu opens the component without a
+ * network.
+ */
+export const openingCopyKey = (component: string): string => `${component}_OPENING`;
 
 interface Copies {
   /** The site's code and the user's name. */
@@ -18,7 +24,7 @@ interface Copies {
 function readList(): Copies {
   const [site, user] = ['siteCode', 'userName'].map((key) => localStorage.getItem(key) ?? '');
   const owner = `${site} ${user}`;
-  const copies = JSON.parse(localStorage.getItem(list) || '{"keys": []}') as Copies;
+  const copies = JSON.parse(localStorage.getItem(listKey) || '{"keys": []}') as Copies;
   if (copies.owner === owner || copies.site === site) return { owner, keys: copies.keys };
   forget(copies.keys);
   return { owner, keys: [] };
@@ -27,9 +33,9 @@ function readList(): Copies {
 function forget(keys: string[]): void {
   for (const key of keys) {
     localStorage.removeItem(key);
-    localStorage.removeItem(copyMark + key);
+    localStorage.removeItem(copyMarkPrefix + key);
   }
-  localStorage.removeItem(list);
+  localStorage.removeItem(listKey);
 }
 
 export const componentCopies = {
@@ -45,8 +51,8 @@ export const componentCopies = {
   put(key: string, text: string): void {
     try {
       const { owner, keys } = readList();
-      localStorage.setItem(list, JSON.stringify({ owner, keys: [...keys.filter((known) => known !== key), key] }));
-      localStorage.setItem(copyMark + key, String(Math.floor(Date.now() / 3_600_000)));
+      localStorage.setItem(listKey, JSON.stringify({ owner, keys: [...keys.filter((other) => other !== key), key] }));
+      localStorage.setItem(copyMarkPrefix + key, String(Math.floor(Date.now() / 3_600_000)));
       localStorage.setItem(key, text);
     } catch {
       componentCopies.remove(key);
@@ -56,7 +62,7 @@ export const componentCopies = {
   remove(key: string): void {
     try {
       localStorage.removeItem(key);
-      localStorage.removeItem(copyMark + key);
+      localStorage.removeItem(copyMarkPrefix + key);
     } catch {
       // A browser that keeps nothing has nothing to remove.
     }

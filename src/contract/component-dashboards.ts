@@ -23,10 +23,10 @@ export interface ComponentDashboard {
   drill_downs?: Record<string, TileDefinition>;
 }
 
-const mark = 'dashboard_';
-/** Menu entries of dashboards are marked by the beginning of their object's name. Null for other components. */
-export const dashboardOf = (objName: string): string | null =>
-  objName.startsWith(mark) ? objName.replaceAll(mark, '') : null;
+const dashboardPrefix = 'dashboard_';
+/** Returns the name of the dashboard that a menu entry opens, by its object's name. Null for other components. */
+export const dashboardNameOf = (objName: string): string | null =>
+  objName.startsWith(dashboardPrefix) ? objName.replaceAll(dashboardPrefix, '') : null;
 
 /** Key of the copy that the device keeps of a dashboard; see `componentCopies`. */
 export const dashboardCopyKey = (name: string): string => name + (localStorage.getItem('userName') ?? '');
@@ -41,15 +41,15 @@ export interface DashboardSource {
   /** "servlet" or "datamodel", in any letter case. */
   type: string;
   value: string;
-  /** Function of the page that hears of the data: one of those that the page registers for it. */
+  /** Function of the page that gets the data: one of `sourceCallbacks`. */
   callbackJSFunction?: string;
   /** For data models: the filters that it is cut by, separated by "&". All others filter its rows in the page. */
   scope_key?: string;
 }
 
 /**
- * "1" one or several values from a list or a look-up, "2" values that all show, "4" a date, "5" a month (MM/yyyy),
- * "6" a year, "8" sites.
+ * A filter of a dashboard. Its `type` is "1" for one or several values from a list or a look-up, "2" for values that
+ * all show, "4" for a date, "5" for a month (MM/yyyy), "6" for a year, "8" for sites.
  */
 export interface FilterDefinition {
   col_name: string;
@@ -280,13 +280,16 @@ export interface TableColumn {
   /** Product group of the column, and the group's format code. */
   group_id?: string;
   format?: string;
-  /** How the cell shows: a button that says "done", markup (under the column's name and "_html"), the row's total. */
+  /** Content of the cell: a button "done", markup (from the column "NAME_html"), the row's total, or an input. */
   cell?: 'action' | 'html' | 'total' | 'edit';
   /** Makes the value a link, by the title of one of the tile's links. */
   link?: string;
 }
 
-/** "CL" runs a function of the page, "A" opens a component over the page, all others an object, report or dashboard. */
+/**
+ * A link of a dashboard. The `LinkType` "CL" runs a function of the page, "A" opens a component over the page, and all
+ * others open an object, report or dashboard.
+ */
 export interface DashboardLink {
   LinkType: string | number;
   LinkTitle: string;
@@ -304,7 +307,7 @@ export interface DashboardLink {
   [member: string]: unknown;
 }
 
-/** Columns of the target's key, as `LinkArg` tells them. */
+/** Returns the columns of the target's key, which `LinkArg` names. */
 export const keyColumnsOf = ({ LinkArg = '' }: DashboardLink): string[] =>
   LinkArg.split(',')
     .map((entry) => entry.split('.')[0]!.trim())

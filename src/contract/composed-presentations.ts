@@ -96,15 +96,15 @@ export interface OfferedContent {
   docPages?: number;
 }
 
-/** Reads offered brands; what the answer lacks is empty. */
+/** Reads offered brands. Members that the answer lacks become empty. */
 export const readOfferedBrands = (brands: readonly Partial<OfferedBrand>[]): OfferedBrand[] =>
-  brands.map((told) => ({
-    brand_code: nullToEmpty(told.brand_code),
-    description: nullToEmpty(told.description),
-    sh_descr: nullToEmpty(told.sh_descr),
-    tag_line: nullToEmpty(told.tag_line),
-    must_pitch: nullToEmpty(told.must_pitch),
-    brandContents: (told.brandContents ?? []).map((content: Partial<OfferedContent>) => ({
+  brands.map((brand) => ({
+    brand_code: nullToEmpty(brand.brand_code),
+    description: nullToEmpty(brand.description),
+    sh_descr: nullToEmpty(brand.sh_descr),
+    tag_line: nullToEmpty(brand.tag_line),
+    must_pitch: nullToEmpty(brand.must_pitch),
+    brandContents: (brand.brandContents ?? []).map((content: Partial<OfferedContent>) => ({
       docId: nullToEmpty(content.docId),
       docName: nullToEmpty(content.docName),
       docTypeAttach: nullToEmpty(content.docTypeAttach),

@@ -73,9 +73,7 @@ export interface DataFormat {
   formatExpressions: string[];
 }
 
-/**
- * A row that says how it is drawn: members that end in "_column" name another column of the same row.
- */
+/** A row with the way it is drawn. Members that end in "_column" name another column of the same row. */
 export interface CardRow extends DashboardRow {
   /** Links that a tap follows. One that begins with "_composite" opens another board. */
   link_metadata?: string;

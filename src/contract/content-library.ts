@@ -13,7 +13,7 @@
  * | `POST …association` | `ContentResult`, for an `AssociationChange` |
  * | `GET extractedFiles/ID/ID.json` | what was read out of a document: a JSON object of texts |
  *
- * Settled: every answer that changes something has a `status`, "success" or else with an `error` for the user.
+ * Settled: the answer to each change has the `status` "success", or another one and an `error` for the user.
  */
 export const contentLibrary = { objName: 'content_library', refSer: 'COLPST', refId: 'TRD' };
 export const contentLibrarySource = 'ContentLibraryServlet';
@@ -62,22 +62,22 @@ export interface ContentAnswer {
   user_rights?: string;
 }
 
-/** Reads documents; what the answer lacks is empty. */
+/** Reads documents. Members that the answer lacks become empty. */
 export const readContents = (data: ContentAnswer['data']): ContentData => ({
-  userDocContents: (data?.userDocContents ?? []).map((told) => ({
-    docId: told.docId ?? '',
-    docName: told.docName ?? '',
-    docType: told.docType ?? '',
-    shDescr: told.shDescr ?? '',
-    descr: told.descr ?? '',
-    docPages: Number(told.docPages) || 0,
-    pinned: told.pinned === 'Y' ? 'Y' : 'N',
-    extractedData: told.extractedData ?? '',
-    REFERENCES: told.REFERENCES ?? [],
-    createdAt: told.createdAt ?? '',
-    createdBy: told.createdBy ?? '',
-    isShared: Boolean(told.isShared),
-    isLocked: Boolean(told.isLocked),
+  userDocContents: (data?.userDocContents ?? []).map((document) => ({
+    docId: document.docId ?? '',
+    docName: document.docName ?? '',
+    docType: document.docType ?? '',
+    shDescr: document.shDescr ?? '',
+    descr: document.descr ?? '',
+    docPages: Number(document.docPages) || 0,
+    pinned: document.pinned === 'Y' ? 'Y' : 'N',
+    extractedData: document.extractedData ?? '',
+    REFERENCES: document.REFERENCES ?? [],
+    createdAt: document.createdAt ?? '',
+    createdBy: document.createdBy ?? '',
+    isShared: Boolean(document.isShared),
+    isLocked: Boolean(document.isLocked),
   })),
 });
 
@@ -143,7 +143,7 @@ export interface AssociatedPages {
   '@page_info': PageInfo;
 }
 
-/** Numbers of the pages in a sequence, in ascending order. What is no page is left out. */
+/** Returns the page numbers of a sequence ("1,3-5") in ascending order, without invalid parts. */
 export function readPages(sequence: string): number[] {
   const pages = sequence.split(',').flatMap((part) => {
     const [first = 0, last = first] = part.split('-').map(Number);
@@ -154,7 +154,9 @@ export function readPages(sequence: string): number[] {
   return [...new Set(pages)].sort((one, other) => one - other);
 }
 
-/** The sequence of pages. Only those of a PDF join to ranges: in an archive each element stands for one file. */
+/**
+ * Writes pages as a sequence. Only a PDF has ranges, because each part of an archive's sequence stands for one file.
+ */
 export function writePages(pages: readonly number[], fileType: string): string {
   if (fileType !== 'pdf') return pages.join(',');
   const ranges: [first: number, last: number][] = [];
@@ -166,7 +168,7 @@ export function writePages(pages: readonly number[], fileType: string): string {
   return ranges.map(([first, last]) => (first === last ? first : `${first}-${last}`)).join(',');
 }
 
-/** How many pages a sequence has; documents that are neither "pdf" nor "zip" have none. */
+/** Counts the pages of a sequence. Documents that are neither "pdf" nor "zip" have none. */
 export function countPages(sequence: string, fileType: string): number {
   const parts = sequence.split(',').filter(Boolean);
   if (fileType === 'zip') return parts.length;
@@ -177,11 +179,11 @@ export function countPages(sequence: string, fileType: string): number {
   }, 0);
 }
 
-/** "pdf" for "Brochure.PDF". */
+/** Returns the type of a document's file: "pdf" for "Brochure.PDF". */
 export const fileTypeOfContent = ({ docName }: Pick<ContentRecord, 'docName'>): string =>
   docName.includes('.') ? docName.slice(docName.lastIndexOf('.') + 1).toLowerCase() : '';
 
-/** Whether pages of a document can be chosen. A PDF tells its pages itself, an archive does not. */
+/** Whether pages of a document can be chosen. A PDF has its own count of pages, an archive needs `docPages`. */
 export const hasPages = (content: Pick<ContentRecord, 'docName' | 'docPages'>): boolean => {
   const fileType = fileTypeOfContent(content);
   return fileType === 'pdf' || (fileType === 'zip' && content.docPages > 0);

@@ -29,7 +29,7 @@ export interface Course {
   rate: number;
 }
 
-/** Reads the rows of the data source; what they lack is empty. */
+/** Reads the rows of the data source. Members that they lack become empty. */
 export const readCourses = (rows: readonly object[]): Course[] =>
   rows.map((row: Partial<Course>) => ({
     courseId: String(row.courseId ?? ''),
@@ -89,7 +89,7 @@ export interface CourseContent {
   result: string;
   message?: string;
   videoList: CourseVideo[];
-  /** The video that the user has seen last. */
+  /** Id of the video that the user has watched last. */
   lastDocId: string;
   categoryDesc: string;
   questionList: CourseQuestion[];
@@ -98,15 +98,15 @@ export interface CourseContent {
   score?: CourseScore;
 }
 
-/** Reads what a course holds; what the answer lacks is empty. */
-export const readCourseContent = (told: Partial<CourseContent>): CourseContent => ({
-  ...told,
-  result: told.result ?? '',
-  videoList: told.videoList ?? [],
-  lastDocId: told.lastDocId ?? '',
-  categoryDesc: told.categoryDesc ?? '',
-  questionList: told.questionList ?? [],
-  rating: { rate: 0, own: 0, overallRatings: [], remarks: [], ...told.rating },
+/** Reads the content of a course. Members that the answer lacks become empty. */
+export const readCourseContent = (course: Partial<CourseContent>): CourseContent => ({
+  ...course,
+  result: course.result ?? '',
+  videoList: course.videoList ?? [],
+  lastDocId: course.lastDocId ?? '',
+  categoryDesc: course.categoryDesc ?? '',
+  questionList: course.questionList ?? [],
+  rating: { rate: 0, own: 0, overallRatings: [], remarks: [], ...course.rating },
 });
 
 export interface CourseProgress {

@@ -1,7 +1,7 @@
 import type { RecordStatus } from './record-status.ts';
 
 /**
- * A customer with his calls and courses. `GET customerCardSource?cust_code` is a data source of dashboards:
+ * A customer with his calls and courses. `GET customerCardSource?CUST_CODE` is a data source of dashboards:
  * `{ result: { status }, data: CustomerCard }`.
  */
 export const customerCardSource = 'CustomerCardServlet';

@@ -3,7 +3,7 @@ import { checkNull, parseXml, xmlElement } from '../base/index.ts';
 /**
  * The app's own dashboard and the reports on it.
  *
- * `GET StaticDashboardServlet` tells the pages, whose components stand below each other:
+ * `GET StaticDashboardServlet` gives the pages, whose components stand below each other:
  *
  *   <Root><DASHBOARD_PAGE><PAGE_ID>1</PAGE_ID><COMP_TYPE>GWT</COMP_TYPE><TITLE>Sales</TITLE>
  *     <DASHBOARD_COMPS><COMP id="sales" type="GWT" uri="sales_overview" groups="CRM,SCM"/></DASHBOARD_COMPS>
@@ -29,8 +29,8 @@ export interface DashBoardPage {
 export const writeDashboardPages = (pages: readonly DashBoardPage[]): string => {
   const written = pages.map(({ id, type, title, components }) => {
     const parts = components.map((component) => xmlElement('COMP', { ...component })).join('');
-    const told = { PAGE_ID: id, COMP_TYPE: type, TITLE: title, DASHBOARD_COMPS: { xml: parts } };
-    const xml = Object.entries(told).map(([name, value]) => xmlElement(name, {}, value));
+    const elements = { PAGE_ID: id, COMP_TYPE: type, TITLE: title, DASHBOARD_COMPS: { xml: parts } };
+    const xml = Object.entries(elements).map(([name, value]) => xmlElement(name, {}, value));
     return xmlElement('DASHBOARD_PAGE', {}, { xml: xml.join('') });
   });
   return `<Root>${written.join('')}</Root>`;
@@ -38,12 +38,12 @@ export const writeDashboardPages = (pages: readonly DashBoardPage[]): string => 
 
 export function readDashboardPages(text: string): DashBoardPage[] {
   return [...parseXml(text).getElementsByTagName('DASHBOARD_PAGE')].map((page) => {
-    const told = (name: string) => checkNull([...page.children].find(({ tagName }) => tagName === name)?.textContent);
+    const textOf = (name: string) => checkNull([...page.children].find(({ tagName }) => tagName === name)?.textContent);
     const components = [...page.getElementsByTagName('COMP')].map((component) => {
       const attribute = (name: string) => checkNull(component.getAttribute(name));
       return { id: attribute('id'), type: attribute('type'), uri: attribute('uri'), groups: attribute('groups') };
     });
-    return { id: told('PAGE_ID'), type: told('COMP_TYPE'), title: told('TITLE') || 'No Page title', components };
+    return { id: textOf('PAGE_ID'), type: textOf('COMP_TYPE'), title: textOf('TITLE') || 'No Page title', components };
   });
 }
 
@@ -69,8 +69,8 @@ export interface ReportParts {
 }
 
 /**
- * "1" text, "2" one value of a list, "3" one or several records of a look-up, "5" a single record, "4" a date, "6" a
- * month as yyyyMM.
+ * Type of a filter: "1" text, "2" one value of a list, "3" one or several records of a look-up, "4" a date, "5" one
+ * record of a look-up, "6" a month as yyyyMM.
  */
 export type ScopeType = '1' | '2' | '3' | '4' | '5' | '6';
 export interface ScopeParameter {
@@ -93,7 +93,8 @@ export interface ScopeParameter {
 
 /**
  * A source of rows. A servlet is asked for `path` with the scope's values, `dataSourceName`, `reportName` and
- * `viewOptionSelectd`; a data model goes by its name. Rows are `{"0": {"REGION": "North", "SALES": 120}, "1": {…}}`.
+ * `viewOptionSelectd`; a data model is found by its name. Rows are `{"0": {"REGION": "North", "SALES": 120}, "1":
+ * {…}}`.
  */
 export interface DataSource {
   name: string;
@@ -104,7 +105,7 @@ export type Cell = string | number | boolean | null;
 export type ReportRow = Record<string, Cell>;
 
 export const writeReportRows = (rows: readonly ReportRow[]): string => JSON.stringify({ ...rows });
-/** Throws when the text holds no rows, with words for the user. */
+/** Reads the rows of a data source. Throws an error with a message for the user when the text holds none. */
 export function readReportRows(text: string): ReportRow[] {
   let rows: unknown;
   try {
@@ -117,9 +118,10 @@ export function readReportRows(text: string): ReportRow[] {
 }
 
 /**
- * "serial" and "stack" are bars, lying bars or lines, "pie" is a doughnut where it has an inner radius, "bubble" takes
- * its value columns for x, y and radius. "heatmap" has a row for each cell, "india" one for each state. "grid" can be
- * sorted and linked from, "table" has grouped heads and marked rows, "card" fills a template for each row.
+ * Kind of a report's component: "serial" and "stack" are bars, lying bars or lines, "pie" is a doughnut if it has an
+ * inner radius, "bubble" takes its value columns for x, y and radius. "heatmap" has a row for each cell, "india" one
+ * for each state. "grid" can be sorted and has links, "table" has grouped heads and marked rows, "card" fills a
+ * template for each row.
  */
 export type ComponentKind = 'serial' | 'stack' | 'pie' | 'bubble' | 'heatmap' | 'india' | 'grid' | 'table' | 'card';
 
@@ -140,7 +142,7 @@ export interface ReportComponent {
   /** How a serial chart draws its values. */
   shape?: 'bar' | 'lying' | 'line';
   innerRadius?: number;
-  /** Columns that are added up beside the title, and what the sum is called. */
+  /** Columns whose sum stands beside the title, and the name of this sum. */
   summary?: string[];
   summaryName?: string;
   /** Column whose values part the rows into groups. */
@@ -154,8 +156,8 @@ export interface ReportComponent {
   /** Opens only from another component. */
   isDrilled?: boolean;
   /**
-   * A press leads to another report. Its filters get the values of the columns, by the names of their links. Where
-   * these are codes, `names` has the columns with what they stand for.
+   * A press leads to another report. `values` has the columns whose values its filters get, by their `linkName`. For
+   * columns of codes, `names` has the columns with the names that belong to them.
    */
   link?: { report: string; title: string; values: Record<string, string>; names?: Record<string, string> };
   /** A press offers what can be done with the record of an object, whose key is in the column. */
@@ -181,9 +183,17 @@ export const batchExportServlet = 'QCBatchExportPDFServlet';
 export const compliancePage = 'dwh/GwtDashboardPage.html';
 
 /**
- * Work summaries: sources that tell of the user's own day and month. They take no filters. The app adds what was
- * entered on the device and is not on the server yet, by the columns that are named here; `pc` counts the outlets that
- * have ordered.
+ * Work summaries: data sources about the user's own day and month, without filters. The app adds the work that was
+ * entered on the device and that the server does not have yet. It changes these columns:
+ *
+ * | column | holds |
+ * | --- | --- |
+ * | `tc`, `pc`, `eco` | calls that were made; outlets that have ordered, on a day and in the month |
+ * | `ordval`, `display`, `tlsd` | value of the orders, displays, order lines (in a month: on the average of its days) |
+ * | `To_Calls`, `callbal` | planned calls, and those that are left; the app does not change the former |
+ * | `sku_name`, `outlet_booked`, `qty_booked` | an item, the outlets that have ordered it, and the quantity |
+ * | `event_date`, `Strg_Code` | a day of the month, and the codes of its outlets, with commas |
+ * | `day_tlsd`, `day_count` | order lines and days of the month up to that day |
  */
 export const workSummaries = [
   'CurrentDayWorkSKUDtlServlet',

@@ -2,15 +2,16 @@ import { parseXml } from '../base/index.ts';
 import { attributeRecord } from './records.ts';
 
 /**
- * Data models are files with rows that the device keeps. `RIADataSyncServlet` tells of them:
+ * Data models are files with rows that the device stores. They are requested from `RIADataSyncServlet`:
  *
- * `ACTION` "DOWNLOAD_DATAMODELS" answers paths on the server, comma-separated, those for a browser, "~#" and those for
- * a phone. With a `DATA_MODEL_NAME` it is the file of that one, cut to `SCOPE_PARAMS`; without, all of `APPL_NAME`.
+ * `ACTION` "DOWNLOAD_DATAMODELS" answers paths of files on the server, separated by commas: those for a browser, "~#",
+ * and those for a phone. With a `DATA_MODEL_NAME` the answer has the file of that data model, limited to
+ * `SCOPE_PARAMS`. Without a name it has all data models of the application.
  *
  * `ACTION` "DATAMODEL_LOG" answers `<Root><Detail dataModelName="customers" …/></Root>`, "~@!~" and the comma-separated
  * names of the objects that the user may work on offline.
  *
- * `ACTION` "UPDATE_DIRTY_DATAMODEL" tells the suite that an object has changed; its answer says nothing.
+ * `ACTION` "UPDATE_DIRTY_DATAMODEL" tells the suite that an object has changed. The app ignores the answer.
  */
 export interface DataModelPaths {
   browser: string[];
@@ -24,7 +25,7 @@ export function readDataModelPaths(text: string): DataModelPaths {
       .map((path) => path.trim())
       .filter(Boolean),
   );
-  // An answer without the second part tells of no files at all.
+  // An answer without files for a phone is incomplete, so that it counts as empty.
   return phone.length ? { browser, phone } : { browser: [], phone: [] };
 }
 
@@ -45,7 +46,7 @@ export const DataModelDetails = attributeRecord('Detail', blankDetails);
 export interface DataModelLog {
   /** The log's text, as the device stores it. */
   xml: string;
-  /** Objects, reports and dashboards that the user may open without a network: names, parted by commas. */
+  /** Objects, reports and dashboards that the user may open without a network: names, separated by commas. */
   offlineObjects: string;
 }
 export const writeDataModelLog = (details: Partial<DataModelDetails>[], offlineObjects: string[]): string =>
@@ -57,8 +58,8 @@ export function readDataModelLog(text: string): DataModelLog | null {
 export const readDataModelDetails = (xml: string): DataModelDetails[] => DataModelDetails.readAll(parseXml(xml));
 
 /**
- * File of a data model, without its ending: the name and the scope it was cut to, "customers~SITE=S001". A "/" is
- * written as "~", so that it stays one file.
+ * Returns the file name of a data model, without its ending: the name and the scope that limits it,
+ * "customers~SITE=S001". A "/" becomes "~", as it would name a folder.
  */
 export const dataModelFile = (name: string, scope = ''): string =>
   [name, scope].filter(Boolean).join('~').replaceAll('/', '~');

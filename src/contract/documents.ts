@@ -52,6 +52,13 @@ export interface DocumentEntry {
   pages: string;
 }
 
+/**
+ * Document type of the picture that a record has of its own; it has at most one. `CustomMenuImageServlet` answers with
+ * it for `object` (or `objName`, the object whose form shows it) and `fldValue`: the record's key, or the value beside
+ * which its list shows it. Records without a picture get their initials.
+ */
+export const recordPicture = 'Icon';
+
 /** The pattern of `DocumentEntry.createdAt`. */
 export const documentDate = 'dd-MMM-yyyy HH:mm:ss';
 
@@ -72,8 +79,8 @@ export const blankDocument: DocumentEntry = {
   metadata: '', pages: '',
 }; // prettier-ignore
 
-const writeDocument = ({ id, isDeleted, ...told }: DocumentEntry): string => {
-  const children = texts.map(([name, element]) => xmlElement(element, {}, told[name]));
+const writeDocument = ({ id, isDeleted, ...columns }: DocumentEntry): string => {
+  const children = texts.map(([name, element]) => xmlElement(element, {}, columns[name]));
   const mark = xmlElement('DeleteFlag', {}, isDeleted ? 'Y' : 'N');
   return xmlElement('ID', { Document_Id: id }, { xml: children.join('') + mark });
 };
@@ -82,7 +89,7 @@ export const writeDocuments = (documents: DocumentEntry[]): string =>
 
 const members = new Map<string, keyof typeof elements>(texts.map(([name, element]) => [element, name]));
 
-/** A record may have hundreds of documents, so that each child is looked at once. */
+/** Reads a document. It looks at each child element only once, because a record may have hundreds of documents. */
 function readDocument(element: Element): DocumentEntry {
   const entry = { ...blankDocument, id: element.getAttribute('Document_Id') ?? '' };
   for (let child = element.firstElementChild; child; child = child.nextElementSibling) {
@@ -97,7 +104,7 @@ function readDocument(element: Element): DocumentEntry {
   return entry;
 }
 
-/** In the order of the answer. Throws when it is no XML. */
+/** Reads the documents of a record, in the order of the answer. Throws when the text is no XML. */
 export const readDocuments = (text: string): DocumentEntry[] =>
   Array.from(parseXml(text).getElementsByTagName('ID'), readDocument);
 
@@ -124,7 +131,7 @@ export interface DocumentField {
   name: string;
   label: string;
   type: 'text' | 'date' | 'lookup';
-  /** Name of the lookup. */
+  /** Name of the look-up. */
   lookup?: string;
 }
 
@@ -202,7 +209,7 @@ export interface ViewingList {
   DATA: Viewing[];
 }
 
-/** The viewings of documents, in whichever of the two forms they come. */
+/** Reads the viewings of documents from a `DocumentUsage` or a `ViewingList`. */
 export function readViewings(text: string): Viewing[] {
   const { DOC_NAME, DATA } = JSON.parse(text) as DocumentUsage | (ViewingList & { DOC_NAME: string });
   if (Array.isArray(DATA)) return DATA;

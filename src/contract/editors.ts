@@ -19,23 +19,22 @@ import { readTransaction, type TransactionAnswer } from './rows.ts';
  * | CREATE_WIZARD_BEAN | `ALL_FORM_XML`, `NO_OF_FORMS` | "Success"; the editor goes on from these forms |
  * | finish | the fields of the current form | the saved transaction with its key in `prv_tran_id` |
  *
- * "The fields of a form" are `writeFieldParameters` of all its rows. What the server refuses it answers with `Errors`
- * that name the column; the editor stays open and can be finished again. Errors of the type "W" are warnings: a finish
- * with `FORCESAVE` "true" passes them. In mode "V" nothing is taken in. An item
- * change may lock and rename sub-forms by the columns `protect_subform` ("3,4") and `chg_subFormName`
- * ("3:Samples,4:Feedback") of the parent row.
+ * "The fields of a form" are `writeFieldParameters` of all its rows. A refusal is an answer with `Errors` that name the
+ * column; the editor stays open and can be finished again. Errors of the type "W" are warnings: a finish with
+ * `FORCESAVE` "true" passes them. In mode "V" the server ignores sent rows. An item change may lock and rename
+ * sub-forms by the columns `protect_subform` ("3,4") and `chg_subFormName` ("3:Samples,4:Feedback") of the parent row.
  *
- * In a form with `selectionMode` "S" rows are chosen in their list. Unless a lookup of its key column offers them, the
+ * In a form with `selectionMode` "S" rows are chosen in their list. Unless a look-up of its key column offers them, the
  * form comes with all that may be chosen: `selected="N"` marks a row that is only offered, "Y" a chosen one, and both
- * keep their number. There ITEM_CHANGE, VALIDATE and DESELECT bring the rows that they are about, several at once, and
- * the answer may hold just those of the form. What is offered never goes back among the fields of a form. Errors name
- * the row by `dom_id`.
+ * keep their number. In such a form, ITEM_CHANGE, VALIDATE and DESELECT send only the rows that have changed, several
+ * at once, and the answer may be limited to these rows of the form. The fields of a form never include rows that are
+ * only offered. Errors name the row by `dom_id`.
  *
- * Settled: a client repeats what it has no answer to. New rows that are missing among the fields of their form are
- * dropped: nobody has seen them. The same finish again is answered as the first; nothing is added twice. A new
- * transaction that was changed meanwhile is refused with an error that names its key. A client that has gone on without
- * an answer has the server go on under another `EDITOR_ID`: what arrives late under the earlier one changes nothing
- * there.
+ * Settled: a client repeats a request that got no answer. The server removes new rows that are missing among the fields
+ * of their form: the answer that held them was lost, so that the user has not seen them. A finish that is repeated gets
+ * the first answer; nothing is added twice. If a new transaction was changed after its first finish, the server refuses
+ * the second one with an error that names the saved key. A client that has worked on without an answer continues under
+ * a new `EDITOR_ID` (CREATE_WIZARD_BEAN), so that late requests with the earlier id change nothing.
  *
  * Processes send `post_item_change` to `WebQXTProcessServlet` (`DETAIL_DOM` instead of `DETAIL_XML`, `EDITORID`,
  * `FIELD_NAME`); the answer is that of ITEM_CHANGE.
@@ -46,8 +45,8 @@ export interface FinishAnswer extends TransactionAnswer {
 }
 
 /**
- * Some servers put the data among others: the fourth "~" part of the third "~#~" part. An answer that is XML has no
- * parts: there the separators are what somebody has written.
+ * Reads the answer to a finish. Some servers put the saved data among others: into the fourth "~" part of the third
+ * "~#~" part. An answer that is XML has no parts. If it holds these separators, they belong to a text of the user.
  */
 export function readFinishAnswer(text: string): FinishAnswer {
   const parts = text.trimStart().startsWith('<') ? [] : text.split('~#~');
@@ -66,11 +65,12 @@ export const noSummary = '<Root></Root>';
 
 /**
  * Service handlers. `WebQXTServiceHandlerServlet2` with `REF_ID` (key values), `ACTION_ID` and `SERVICE_CODE` runs an
- * action on saved records and tells which column of their feed rows changed: "Success~SEP~CONFIRM_COL~SEP~Y".
+ * action on saved records. It answers "Success", or with the column that has changed in their feed rows:
+ * "Success~SEP~CONFIRM_COL~SEP~Y".
  *
  * `WebQXTRequestHandlerServlet` serves an open editor: `ACTION=USER_ACTION` with `SERVICE_HANDLER`, `METHOD_NAME` and
- * `CHG_STR` answers rows to choose from; `USER_ACTION_SET_DATA` with the chosen ones in `CHG_STR` answers the current
- * form with them taken in, and others that changed with it, or "false" when nothing changed.
+ * `CHG_STR` answers rows to choose from, or "false" without any. `USER_ACTION_SET_DATA` with the chosen rows in
+ * `CHG_STR` answers the current form with these rows, and other forms that have changed, or "false" if nothing has.
  */
 export interface StatusChange {
   column: string;

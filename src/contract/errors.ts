@@ -1,13 +1,13 @@
 import { escapeHtml, parseXml, xmlElement } from '../base/index.ts';
 
-/** One of these in the place of the answer, or in its error, tells that the server has ended the session. */
+/** Codes with which the server tells that it has ended the session: as the whole answer, or in an error of it. */
 export const sessionCodes = ['SESSIONOUT', 'SESSIONEXP', 'SESSIONKIL', 'SESSIONCHG'] as const;
 export type SessionCode = (typeof sessionCodes)[number];
 
 /** Beginning of every error that an answer reports. An empty `<Errors></Errors>` holds none. */
 export const errorMarker = '<error id=';
 
-/** Type "X" is shown to the user. */
+/** An error of an answer. Type "X" is an error for the user, "W" a warning that he may pass. */
 export interface ServerError {
   id: string;
   type: string;
@@ -19,7 +19,7 @@ export interface ServerError {
   domId?: number;
 }
 
-/** `<Errors>` with its errors, to stand anywhere in an answer. */
+/** Writes errors as an `<Errors>` element, which may stand anywhere in an answer. */
 export function writeErrors(errors: Partial<ServerError>[]): string {
   const written = errors.map(({ id = 'ERR', type = 'X', message = '', description = '', column, domId }) =>
     xmlElement(
@@ -31,10 +31,10 @@ export function writeErrors(errors: Partial<ServerError>[]): string {
   return `<Errors>${written.join('')}</Errors>`;
 }
 
-/** A whole answer that only reports errors. */
+/** Writes an answer that only reports errors. */
 export const errorAnswer = (...errors: Partial<ServerError>[]) => `<Root>${writeErrors(errors)}</Root>`;
 
-/** Throws when the text is no XML or an error lacks its message or description. */
+/** Reads the errors of an answer. Throws when the text is no XML, or an error lacks its message or description. */
 export function readErrors(text: string): ServerError[] {
   return [...parseXml(text).querySelectorAll('Errors > *')].map((error) => {
     const [message, description] = error.children;
@@ -58,8 +58,8 @@ const isJson = (text: string) => /^\s*[{[]/.test(text);
 const isErrorList = (text: string) => /^\s*(<\?xml[^>]*>\s*)?(<(?!\/)\w[^>]*>\s*)?<(Errors|error)\b/.test(text);
 
 /**
- * Whether an answer reports errors. A record may hold the same text: in XML it stands in a CDATA section, or in JSON.
- * So may a file, which only counts as errors if it begins with them.
+ * Whether an answer reports errors. The text of an error that stands in a CDATA section or in JSON belongs to a record,
+ * and does not count. A file only reports errors if it begins with them.
  */
 export const reportsErrors = (text: string, isFile = false): boolean =>
   text.includes(errorMarker) &&
@@ -79,7 +79,7 @@ const codeInError = new RegExp(`<error\\b[^>]*\\b${code}\\b`);
  * post or a file may hold the same text, which ends nothing.
  */
 export function tellsSessionEnd(text: string, isFile = false): boolean {
-  if (!sessionCodes.some((known) => text.includes(known))) return false;
+  if (!sessionCodes.some((sessionCode) => text.includes(sessionCode))) return false;
   if (wholeCode.test(text)) return true;
   if (isJson(text) || (isFile && !isErrorList(text))) return false;
   try {
@@ -91,7 +91,7 @@ export function tellsSessionEnd(text: string, isFile = false): boolean {
   }
 }
 
-/** Markup that tells an error beside its field, for page scripts. */
+/** Writes the markup of an error beside its field, for page scripts. */
 export function createErrorFieldMessageString(error: Pick<ServerError, 'message' | 'description'> | null): string {
   if (!error) return '';
   const [message, description] = [error.message, error.description].map(escapeHtml);

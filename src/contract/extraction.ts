@@ -34,24 +34,24 @@ const textsOf = (values: Record<string, unknown>): RowValues =>
       .map(([name, value]) => [name, nullToEmpty(value)]),
   );
 
-/** Throws when the text is no JSON object. An empty text tells nothing. */
+/** Reads the values of a document. An empty text holds none. Throws when the text is no JSON object. */
 export function readExtractedData(text: string): ExtractedData {
-  const told = JSON.parse(text.trim() || '{}') as unknown;
-  if (!isObject(told)) throw new Error('no values');
-  const { lines, ...header } = told;
+  const data = JSON.parse(text.trim() || '{}') as unknown;
+  if (!isObject(data)) throw new Error('no values');
+  const { lines, ...header } = data;
   return { header: textsOf(header), ...(Array.isArray(lines) && { lines: lines.filter(isObject).map(textsOf) }) };
 }
 
-/** Names that say nothing about a row. */
+/** Names of values that belong to the whole document only, not to its lines. */
 const unsentNames = ['desc', 'issuer', 'currency'];
 
-/** Each line with the values of the header. Those of the line itself count more. */
+/** Returns the lines of a document, each with the values of the header that it does not have itself. */
 export function rowsOfDocument({ header, lines = [] }: ExtractedData): RowValues[] {
   const shared = Object.fromEntries(Object.entries(header).filter(([name]) => !unsentNames.includes(name)));
   return lines.map((line) => ({ ...shared, ...line }));
 }
 
-/** Names come from the service, and not all are names of elements. */
+/** Returns a valid element name for a name of the extraction service. */
 const elementName = (name: string) => name.replace(/[^\w.-]/g, '_').replace(/^(?![A-Za-z_])/, '_');
 
 /** `<root><Detail>…</Detail>…</root>` */

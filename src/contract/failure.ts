@@ -6,7 +6,7 @@ export interface Answer {
   file?: Blob;
 }
 
-/** The reasons for which a request fails, each with what the user is told. */
+/** Messages for the user, by the reason for which a request has failed. */
 const messages = {
   /** No answer has come. */
   network: 'This functionality requires network connection. \nPlease connect and try again',
@@ -14,21 +14,23 @@ const messages = {
   gps: 'The position of this device is not known.',
   /** The server has ended the session, or another user has signed in. */
   session: 'Your session has ended. Please sign in again.',
-  /** The answer reports errors, which mostly take the place of this text. */
+  /** The answer reports errors. Their own messages replace this text if they have any. */
   errors: 'The server has refused this.',
   /** The server has failed, or a network has answered with a page of its own. */
   answer: 'The server has not answered. Please try again.',
 };
 export type FailureReason = keyof typeof messages;
 
-/** The server has given no answer that can be used. */
+/** Thrown when a request to the suite gets no usable answer. */
 export class SuiteFailure extends Error {
-  /** Whether the user knows of the failure: he has been told, or has ended the request himself. */
+  /** Whether the user knows of the failure: he has seen a message, or has cancelled the request himself. */
   readonly isKnown: boolean;
   /** The answer that could not be used. */
   readonly answer?: Answer;
 
-  /** `words` are for a user who doesn't know of the failure yet; true takes those of the reason. */
+  /**
+   * `words` is the message for a user who doesn't know of the failure yet. True stands for the message of the reason.
+   */
   constructor(
     readonly reason: FailureReason,
     { words, answer }: { words?: string | true; answer?: Answer } = {},

@@ -5,12 +5,12 @@ import { readTransaction, writeTransaction, type TransactionRow } from './rows.t
  * Rows of a feed: `WEBQXTRIARequestHandlerServlet?ACTION=XML_DATA_HDR_LIST` with `OBJ_NAME`, `ADV_QRY`, `ARG_NAMES`,
  * `ARG_TYPES`, `ARG_VALUES`, `SEARCH_PARAM`, `CURR_ROW_NUM` and `UPTO_ROW_NUM`. Settled:
  *
- * - The rows are those of the object's main form, newest first, as `rows.ts` tells; `domID` counts through the whole
- *   feed, so row 21 is the first of the second page of 20. Each row says by `pkNames` which columns make its key.
- * - Without row numbers every match comes in one answer, which is what a search asks for. A page shorter than was
- *   asked for is the last; behind the last one comes an empty page.
+ * - The rows are those of the object's main form, newest first, in the form of `rows.ts`; `domID` counts through the
+ *   whole feed, so row 21 is the first of the second page of 20. Each row says by `pkNames` which columns make its key.
+ * - Without row numbers every match comes in one answer, which is what a search asks for. A page shorter than was asked
+ *   for is the last; behind the last one comes an empty page.
  * - `SEARCH_PARAM` matches any column of the row, in any letter case; several words must all be found.
- * - `ADV_QRY` holds filters, as `filters.ts` tells.
+ * - `ADV_QRY` holds filters: see `filters.ts`.
  * - `SORT_COL` and `SORT_ORDER` ("ASC", "DESC") sort before the page is cut out, for a feed that is not loaded whole.
  */
 export const writeFeedRows = (rows: TransactionRow[]): string => writeTransaction({ rows });
@@ -18,11 +18,6 @@ export const writeFeedRows = (rows: TransactionRow[]): string => writeTransactio
 /** Reads the rows of a feed. Rows without a number are left out. */
 export const readFeedRows = (text: string, formNo = 1): TransactionRow[] =>
   readTransaction(text).rows.filter((row) => row.formNo === formNo && row.domId > 0);
-
-/**
- * `ACTION=SEARCH_HISTORY` with `OBJ_NAME`, `SEARCH_STRING` and `SEARCH_CONTEXT` keeps what was searched for; the answer
- * is the text "Success".
- */
 
 /** A search argument of an object, with the value that the user has entered. */
 export interface FeedArgument {
@@ -35,10 +30,10 @@ export interface FeedArgument {
  * `ARG_NAMES` and `ARG_TYPES` are lists with commas. `ARG_VALUES` has a ":" between the values, each of which is in the
  * percent form, as a time holds colons.
  */
-export const writeFeedArguments = (given: readonly FeedArgument[]): Record<string, string> => ({
-  ARG_NAMES: given.map(({ name }) => name).join(),
-  ARG_TYPES: given.map(({ type }) => type).join(),
-  ARG_VALUES: given.map(({ value }) => encodeURIComponent(value)).join(':'),
+export const writeFeedArguments = (feedArguments: readonly FeedArgument[]): Record<string, string> => ({
+  ARG_NAMES: feedArguments.map(({ name }) => name).join(),
+  ARG_TYPES: feedArguments.map(({ type }) => type).join(),
+  ARG_VALUES: feedArguments.map(({ value }) => encodeURIComponent(value)).join(':'),
 });
 
 export function readFeedArguments(get: (name: string) => string): FeedArgument[] {
@@ -48,7 +43,10 @@ export function readFeedArguments(get: (name: string) => string): FeedArgument[]
   return names.map((name, at) => ({ name, type: types[at] ?? '', value: values[at] ?? '' }));
 }
 
-/** `ACTION=SEARCH_TOP` with `OBJ_NAME` and `SEARCH_CONTEXT`: what the user has searched for most. */
+/**
+ * The user's searches. `ACTION=SEARCH_HISTORY` with `OBJ_NAME`, `SEARCH_STRING` and `SEARCH_CONTEXT` stores one and
+ * answers "Success"; `ACTION=SEARCH_TOP` with `OBJ_NAME` and `SEARCH_CONTEXT` gives those to suggest.
+ */
 export const writeTopSearches = (searches: readonly string[]): string =>
   `<Root>${searches.map((search) => xmlElement('SEARCH_STRING', {}, search)).join('')}</Root>`;
 export const readTopSearches = (text: string): string[] =>

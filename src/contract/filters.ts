@@ -5,7 +5,7 @@ import { attributeRecord } from './records.ts';
  * Filters of a feed are written in a small language: conditions, each joined to the next one. ` H.TOTAL > '100' AND
  * H.CITY IN ('Norwick','Salt Quay') `. Settled:
  *
- * - Columns stand by their physical names, which `OBJ_DETAILS` tells (`ColumnInfo`).
+ * - Columns have their physical names, which come with `OBJ_DETAILS` (`ColumnInfo`).
  * - Every value is quoted, with its own quotes written twice. A value that is "?" is asked for when the filter is used.
  * - AND binds more closely than OR. The query of a feed (`ADV_QRY`) holds the filters in use: "(…)And(…)".
  * - Texts compare in any letter case, days in the pattern in which the feed shows them.
@@ -23,7 +23,7 @@ export const filterOperators = [
   'IN',
   'BETWEEN',
 ] as const;
-/** "LIKE" alone is an exact match. Nobody is offered it, but filters may hold it. */
+/** "LIKE" alone is an exact match. The app does not offer it, but filters may hold it. */
 export type FilterOperator = (typeof filterOperators)[number] | 'LIKE';
 
 export interface FilterCondition {
@@ -43,7 +43,7 @@ export const ColumnInfo = attributeRecord('ColumnInfo', blankColumn);
 
 const quoted = (text: string) => `'${text.replaceAll("'", "''")}'`;
 
-const written: Record<FilterOperator, [operator: string, value: (values: string[]) => string]> = {
+const operatorWriters: Record<FilterOperator, [operator: string, value: (values: string[]) => string]> = {
   '=': ['=', ([value = '']) => quoted(value)],
   '>': ['>', ([value = '']) => quoted(value)],
   '<': ['<', ([value = '']) => quoted(value)],
@@ -68,7 +68,7 @@ export function writeExpression(conditions: readonly FilterCondition[], joints =
   return conditions
     .map(({ column, operator, values, joint }) => {
       if (!/^[\w.$#]+$/.test(column)) throw new Error(`"${column}" is no column.`);
-      const [sign, valueOf] = written[operator];
+      const [sign, valueOf] = operatorWriters[operator];
       return ` ${column} ${sign} ${valueOf(values)} ${joints[joint]}`;
     })
     .join('');
@@ -80,43 +80,43 @@ const condition = new RegExp(
     `(\\(\\s*${literal}(?:\\s*,\\s*${literal})*\\s*\\)|${literal}(?:\\s+AND\\s+${literal})?)\\s*(AND|OR)?\\s*`,
   'iy',
 );
-const likes: [pattern: RegExp, operator: FilterOperator][] = [
+const likePatterns: [pattern: RegExp, operator: FilterOperator][] = [
   [/^%([^]*)%$/, 'CONTAINS'],
   [/^%([^]*)$/, 'LIKE ENDS WITH'],
   [/^([^]*)%$/, 'LIKE STARTS WITH'],
 ];
 
-function readCondition([, column = '', sign = '', told = '', joint = '']: RegExpExecArray): FilterCondition {
-  const given = told.match(new RegExp(literal, 'g')) ?? [];
-  const values = given.map((text) => text.slice(1, -1).replaceAll("''", "'"));
+function readCondition([, column = '', sign = '', valueList = '', joint = '']: RegExpExecArray): FilterCondition {
+  const literals = valueList.match(new RegExp(literal, 'g')) ?? [];
+  const values = literals.map((text) => text.slice(1, -1).replaceAll("''", "'"));
   const found = { column, joint: joint.toUpperCase() as FilterCondition['joint'] };
   const operator = (sign === '<>' ? '!=' : sign.toUpperCase()) as FilterOperator;
   const [first = ''] = values;
   if (operator === 'LIKE')
-    for (const [pattern, like] of likes) {
+    for (const [pattern, like] of likePatterns) {
       const [, value] = pattern.exec(first) ?? [];
       if (value !== undefined) return { ...found, operator: like, values: [value] };
     }
-  // Both ends are asked for.
+  // BETWEEN with one value, "?", asks for both ends.
   if (operator === 'BETWEEN' && values.length === 1) values.push(first);
   return { ...found, operator, values };
 }
 
-/** Whether a value is asked for when the filter is used. */
-export const asks = (value: string): boolean => value === '?';
+/** Whether the user enters this value when he uses the filter. */
+export const isPrompt = (value: string): boolean => value === '?';
 
-/** The conditions of the values that a filter asks for, one for each value. */
+/** Returns the conditions whose values the user enters when he uses the filter, one entry for each such value. */
 export const promptsOf = (conditions: readonly FilterCondition[]): FilterCondition[] =>
-  conditions.flatMap((condition) => condition.values.filter(asks).map(() => condition));
+  conditions.flatMap((condition) => condition.values.filter(isPrompt).map(() => condition));
 
-/** The entries of a list that was typed with commas. */
+/** Returns the entries of a list that was typed with commas. */
 export const entriesOf = (text: string): string[] =>
   text
     .split(',')
     .map((entry) => entry.trim())
     .filter(Boolean);
 
-/** The conditions from a place on, and the place behind them. */
+/** Reads conditions from a position of the text on. `end` is the position behind them. */
 function readFrom(text: string, from: number): [conditions: FilterCondition[], end: number] {
   const conditions: FilterCondition[] = [];
   let end = from;
@@ -130,7 +130,7 @@ function readFrom(text: string, from: number): [conditions: FilterCondition[], e
   return [conditions, end];
 }
 
-/** Throws when the text is no expression. */
+/** Reads the conditions of a filter. Throws when the text is no expression. */
 export function readExpression(text: string): FilterCondition[] {
   const [conditions, end] = readFrom(text, 0);
   if (end < text.length) throw new Error(`This filter cannot be read: ${text}`);
@@ -194,10 +194,10 @@ const tests: Record<FilterOperator, (value: Value, others: Value[]) => boolean> 
   'LIKE STARTS WITH': ({ text }, [first = blank]) => text.startsWith(first.text),
   CONTAINS: ({ text }, [first = blank]) => text.includes(first.text),
 };
-/** Operators that also test rows without a value. Such a row is neither small nor large. */
-const ofAnyRow: FilterOperator[] = ['=', '!=', 'LIKE', 'IN'];
+/** Operators that can match a row without a value. For all others such a row never passes. */
+const emptyValueOperators: FilterOperator[] = ['=', '!=', 'LIKE', 'IN'];
 
-/** Whether a row passes a filter. `valueOf` gives its text for a column's physical name, and how the column is read. */
+/** Whether a row passes a filter. `valueOf` returns the row's text in a column (by physical name), and its reader. */
 export function passesFilter(
   conditions: readonly FilterCondition[],
   valueOf: (column: string) => { text: string; read: ValueReader },
@@ -205,9 +205,9 @@ export function passesFilter(
   let group = true;
   for (const { column, operator, values, joint } of conditions) {
     const { text, read } = valueOf(column);
-    const known = (told: string): Value => ({ size: read(told), text: asText(told) });
-    const counts = text.trim() !== '' || ofAnyRow.includes(operator);
-    group &&= counts && tests[operator](known(text), values.map(known));
+    const comparable = (content: string): Value => ({ size: read(content), text: asText(content) });
+    const canPass = text.trim() !== '' || emptyValueOperators.includes(operator);
+    group &&= canPass && tests[operator](comparable(text), values.map(comparable));
     if (joint === 'AND') continue;
     if (group) return true;
     group = true;

@@ -1,7 +1,7 @@
 /**
- * How the rows of a form are listed, as its record tells: `selectionMode` is "S" where rows are chosen in the list
- * itself, `defaultView` the filter that the list begins with, and `formViewOpts` holds what is told beyond that, as
- * "name=value" joined by ";":
+ * How the rows of a form are listed. It comes from three attributes of the form: `selectionMode` is "S" if rows are
+ * chosen in the list itself, `defaultView` is the filter that the list begins with, and `formViewOpts` holds further
+ * options as "name=value", joined by ";":
  *
  *   group=item_group   rows stand in group boxes, by the values of this column
  *   across=unit        those of a group stand side by side, by the values of this one
@@ -23,29 +23,30 @@ export interface FormView {
   isRequired: boolean;
 }
 
-interface Told {
+/** Attributes of a form (`ObjFormDetails`) that tell how its rows are listed. */
+interface FormViewTexts {
   selectionMode: string;
   defaultView: string;
   formViewOpts: string;
 }
 
-export function readFormView({ selectionMode, defaultView, formViewOpts }: Told): FormView {
+export function readFormView({ selectionMode, defaultView, formViewOpts }: FormViewTexts): FormView {
   const options = new Map(
     formViewOpts.split(';').map((option): [string, string] => {
       const at = option.indexOf('=');
       return [option.slice(0, at).trim(), option.slice(at + 1).trim()];
     }),
   );
-  const told = (name: string) => options.get(name) ?? '';
+  const optionOf = (name: string) => options.get(name) ?? '';
   const filter = defaultView.trim().toUpperCase();
   return {
     isSelection: selectionMode.trim().toUpperCase() === 'S',
     filter: filter === 'S' || filter === 'U' ? filter : 'A',
-    group: told('group'),
-    across: told('across'),
-    columns: Math.max(0, parseInt(told('columns'), 10) || 0),
-    opensRows: told('rows') === 'open',
-    hasCells: told('rows') === 'cells',
-    isRequired: told('required').toUpperCase() === 'Y',
+    group: optionOf('group'),
+    across: optionOf('across'),
+    columns: Math.max(0, parseInt(optionOf('columns'), 10) || 0),
+    opensRows: optionOf('rows') === 'open',
+    hasCells: optionOf('rows') === 'cells',
+    isRequired: optionOf('required').toUpperCase() === 'Y',
   };
 }

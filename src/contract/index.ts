@@ -1,6 +1,7 @@
 export * from './account-activity.ts';
 export * from './annotations.ts';
 export * from './appointments.ts';
+export * from './argument-types.ts';
 export * from './assistant.ts';
 export * from './background-jobs.ts';
 export * from './calendar.ts';

@@ -12,14 +12,14 @@ export const writePosition = ({ latitude, longitude }: Position): string => `(${
 export const writeRoutePoint = (position: Position, height: number): string =>
   `${writePosition(position).slice(0, -1)},${height})`;
 
-/** Null for a text that tells of no place on earth. Typed ones may do without parentheses. */
+/** Reads a position, also without its parentheses. Null for any other text and for impossible positions. */
 export function readPosition(text: string): Position | null {
   const [, first, second] = /^\s*\(?\s*(-?\d+(?:\.\d+)?)\s*,\s*(-?\d+(?:\.\d+)?)\s*(?:,[^,]*)?\)?\s*$/.exec(text) ?? [];
   const [latitude, longitude] = [Number(first), Number(second)];
   return Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180 ? { latitude, longitude } : null;
 }
 
-/** The texts of a route's points. */
+/** Returns the texts of a route's points. */
 export const readRoute = (text: string): string[] => text.split('~').filter((point) => readPosition(point));
 export const writeRoute = (points: readonly string[]): string => points.join('~');
 
@@ -45,8 +45,8 @@ export interface Way {
 }
 
 /**
- * Addresses of the services, with what is asked for in braces. The suite answers them all, so that keys to outside
- * services stay there. A start page may name others:
+ * Addresses of the map services, with the parts that each request fills in in braces. The suite answers them all, so
+ * that keys to outside services stay there. A start page may name others:
  *
  *   <meta name="map-tiles" content="https://maps.example.com/{z}/{x}/{y}.png">
  *
@@ -63,7 +63,8 @@ export const mapServices = {
   credits: '',
 };
 
-export const writePlain = ({ latitude, longitude }: Position): string => `${latitude},${longitude}`;
+/** Writes a position for a request to a map service: "19.079528,72.896269". */
+export const writeCoordinates = ({ latitude, longitude }: Position): string => `${latitude},${longitude}`;
 
 /** Reads the answer of a map service. Throws for anything else, such as a sign-in page or half a text. */
 export function readMapAnswer<Answer>(text: string): Answer {

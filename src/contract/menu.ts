@@ -48,7 +48,7 @@ export interface MenuTree {
   children: Map<string, MenuEntry[]>;
 }
 
-/** Id of the entry above: the deepest level becomes 0. Null for an entry that stands under the root. */
+/** Returns the id of the folder around an entry: its deepest level becomes 0. Null for an entry under the root. */
 export function getParentMenuId(id: string): string | null {
   const levels = id.split('.');
   let deepest = levels.length - 1;
@@ -61,7 +61,7 @@ export function getParentMenuId(id: string): string | null {
 export const writeMenu = (entries: Partial<MenuEntry>[]): string =>
   `<Root>${entries.map((entry) => MenuEntry.write(entry)).join('')}</Root>`;
 
-/** Throws when the text is no XML. */
+/** Reads the menu as a tree. Throws when the text is no XML. */
 export function readMenu(text: string): MenuTree {
   const tree: MenuTree = { entries: new Map(), roots: [], children: new Map() };
   for (const entry of MenuEntry.readAll(parseXml(text))) {
@@ -82,8 +82,7 @@ export function readMenu(text: string): MenuTree {
 export const readFavourites = (text: string): MenuEntry[] => MenuEntry.readAll(parseXml(text));
 
 /**
- * `WEBQXTRIARequestHandlerServlet?ACTION=GET_APPL_MST_INFO`: the user's applications. Settled, beside `name` of a
- * group:
+ * `WEBQXTRIARequestHandlerServlet?ACTION=GET_APPL_MST_INFO`: the user's applications. Settled:
  *
  *   <Root><APPL_GROUP name="CRM"><APPLICATION name="SFA" description="Sales Force Automation"/></APPL_GROUP></Root>
  */
@@ -96,7 +95,7 @@ export function writeApplicationGroups(applications: ApplicationEntry[]): string
   return xmlElement('Root', {}, { xml: groups.join('') });
 }
 
-/** Applications by their group. A group that is told twice is one. */
+/** Returns the applications by their group. A group may occur several times in the answer. */
 export function readApplicationGroups(text: string): Map<string, ApplicationEntry[]> {
   const groups = new Map<string, ApplicationEntry[]>();
   for (const element of parseXml(text).getElementsByTagName('APPL_GROUP')) {
@@ -107,7 +106,7 @@ export function readApplicationGroups(text: string): Map<string, ApplicationEntr
   return groups;
 }
 
-/** `WEBQXTRIARequestHandlerServlet?ACTION=OBJ_QXT2MENU_DETAILS&OBJ_NAME=…`: what the menus say of one object. */
+/** Details of one object in the menus: `WEBQXTRIARequestHandlerServlet?ACTION=OBJ_QXT2MENU_DETAILS&OBJ_NAME=…`. */
 export interface ObjMenuInfo {
   menuPath: string;
   iconPath: string;
@@ -123,12 +122,12 @@ export const writeMenuInfo = ({ menuPath, iconPath, description, objType }: ObjM
 
 export function readMenuInfo(text: string, objName: string): ObjMenuInfo {
   const detail = parseXml(text).getElementsByTagName('detail')[0];
-  const told = (name: string) => (detail ? getValueByTagName(detail, name) : '');
+  const textOf = (name: string) => (detail ? getValueByTagName(detail, name) : '');
   return {
-    menuPath: told('menuPath'),
-    iconPath: told('iconPath'),
-    description: told('descr'),
+    menuPath: textOf('menuPath'),
+    iconPath: textOf('iconPath'),
+    description: textOf('descr'),
     objName,
-    objType: told('objType'),
+    objType: textOf('objType'),
   };
 }

@@ -44,12 +44,12 @@ export interface PlaceTimeEntity {
   toTime?: Date;
 }
 
-/** "error" instead of an answer: the session has ended. */
-type Ended = 'error';
+/** This text in place of the answer tells that the session has ended. */
+type SessionEnded = 'error';
 
 export interface PlaceList {
   /** Each place as JSON, by any key. Its dates are written "2026-12-31 14:05:00", in UTC. */
-  status: Record<string, string> | Ended;
+  status: Record<string, string> | SessionEnded;
   /** Letters of what the user may do; "E" and "*" let him change saved places. */
   userRights?: string;
   geofence?: GeofenceRecord[];
@@ -60,7 +60,7 @@ export interface SavedPlace {
   geofence?: GeofenceRecord[];
 }
 
-/** An area that the phone watches: it tells the user when he comes near. */
+/** An area that the phone watches. It notifies the user when he comes near. */
 export interface GeofenceRecord {
   XMLData: { imgURL: string; [name: string]: unknown };
   [name: string]: unknown;

@@ -19,8 +19,8 @@ export const readStartData = (text: string): Record<string, string> =>
   text.trim().startsWith('{') ? readTexts(text) : {};
 
 /**
- * Texts that the shell sets on the window's `NATIVE` before it calls `openNativeApplication`. Each text is taken once,
- * and opens a screen. Settled, beside the names:
+ * Texts that the shell sets on the window's `NATIVE` before it calls `openNativeApplication`. Each text opens a screen,
+ * once. Settled is their content:
  *
  *   JSONDATA                `{"OBJ_NAME": "sales_order", "OBJ_TYPE": "T", "TITLE": "Orders", "START_DATA": "{…}"}`, an
  *                           object, of which the name is enough; or a request to the assistant,
@@ -32,11 +32,11 @@ export interface NativeHandOver {
   JSONDATA?: string;
   DASHBOARD?: {
     JSONDATA?: string;
-    /** Set with the first dashboard that is taken. The next one waits until the shell has set it back. */
+    /** The page sets it when it opens `JSONDATA`. It opens the next one only after the shell has set it to false. */
     IS_DATAMODEL_LOADED?: boolean;
     ANG_JSONDATA?: string;
   };
-  /** Whether the shell hosts the page. On Android false says yes. */
+  /** Whether the shell hosts the page. On Android, false means that it does. */
   ISNATIVE?: boolean;
   openTesselAssistant?(json: string): Promise<void>;
 }
@@ -46,7 +46,7 @@ export interface HeaderEntry {
   TITLE: string;
   /** Function of the window that the shell calls when the button is pressed. */
   JS_FUNCTION: string;
-  /** "true": the button does what the shell's own way back does. */
+  /** "true": the button works as the shell's own Back. */
   IS_NATIVE_BACK: 'true' | 'false';
   IS_HIDE: 'true' | 'false';
 }

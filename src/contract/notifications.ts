@@ -2,8 +2,8 @@ import { parseXml, xmlElement } from '../base/index.ts';
 
 /**
  * The notification log: `NotificationServlet` with `OBJ_NAME` and `OBJ_TYPE` "N". `GET_NOTIFICATION_LOG` gives
- * `<Root><Detail><msg_id>…</msg_id>…</Detail></Root>`, `UPDATE_NOTIFICATION_LOG_STATUS` takes `msgIds`, joined by ",",
- * and answers "Success": these are done with.
+ * `<Root><Detail><msg_id>…</msg_id>…</Detail></Root>`. `UPDATE_NOTIFICATION_LOG_STATUS` takes notifications out of the
+ * log: their `msgIds`, joined by ",". It answers "Success".
  */
 export const notificationServlet = 'NotificationServlet';
 
@@ -24,6 +24,6 @@ export const writeNotifications = (notifications: readonly VeltoNotification[]):
 
 export const readNotifications = (text: string): VeltoNotification[] =>
   [...parseXml(text).getElementsByTagName('Detail')].map((detail) => {
-    const told = new Map([...detail.children].map(({ tagName, textContent }) => [tagName, textContent ?? '']));
-    return Object.fromEntries(names.map((name) => [name, told.get(name) ?? ''])) as VeltoNotification;
+    const values = new Map([...detail.children].map(({ tagName, textContent }) => [tagName, textContent ?? '']));
+    return Object.fromEntries(names.map((name) => [name, values.get(name) ?? ''])) as VeltoNotification;
   });

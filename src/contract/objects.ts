@@ -34,7 +34,7 @@ const blankObject = {
   displayMode: '',
   /** "Y": the feed asks for its rows at once, else the user searches first. */
   loadAtOpen: '',
-  /** Letter of the period that the feed opens with: see `search/periods.ts`. */
+  /** Letter of the period that the feed opens with: see `periodKinds` in `search/model/periods.ts`. */
   periodKind: '',
   /** Columns of the feed, and the values they take, when a row is confirmed, cancelled or closed. */
   confirmCol: '',
@@ -77,7 +77,7 @@ const blankForm = {
   parentKeyCol: '',
   scanMetadata: '',
   assistedMode: '',
-  /** Comma-separated request parameters that tell the answers kept for this form apart. */
+  /** Comma-separated request parameters that belong to the keys under which the device stores answers for this form. */
   storageKeyMetadata: '',
   selectionMode: '',
   defaultView: '',
@@ -99,7 +99,7 @@ export interface ObjFormDetails extends FormAttributes {
   tranIdCol: string;
 }
 export const ObjFormDetails = {
-  of: (known: Partial<ObjFormDetails>): ObjFormDetails => ({ ...blankForm, tranIdCol: '', ...known }),
+  of: (attributes: Partial<ObjFormDetails>): ObjFormDetails => ({ ...blankForm, tranIdCol: '', ...attributes }),
 };
 
 const blankAction = {
@@ -115,7 +115,10 @@ const blankAction = {
   actionType: '',
   /** Number of the form. */
   objContext: '',
-  /** "1" download, "2" and "3" calls, "6", "a" with an argument. */
+  /**
+   * "1" downloads a file, "2" changes the state of records, "3" and "6" are other calls (`WebQXTServiceHandlerServlet`
+   * and this number), "a" puts an input for a quantity on each row of the form.
+   */
   serviceHandler: '',
   placement: '',
   cmpType: '',
@@ -195,21 +198,21 @@ export interface ObjectWriting {
   savedFilters?: SavedFilter[];
 }
 
-export function writeObjectDetails(told: ObjectWriting): string {
-  const { object, forms, actions = [], links = [], messages = {} } = told;
+export function writeObjectDetails(writing: ObjectWriting): string {
+  const { object, forms, actions = [], links = [], messages = {} } = writing;
   const content = [
     ...forms.map((form) => FormAttributes.write(form, xmlElement('TranIdCols', {}, form.tranIdCol))),
     ...actions.map((action) => ActionInfoBean.write(action)),
     ...links.map((link) => LinkActionInfoBean.write(link)),
     ...Object.entries(messages).map(([id, text]) => xmlElement('Message', { id }, text)),
-    ...(told.columnInfo ?? []).map((column) => ColumnInfo.write(column)),
-    ...(told.searchArguments ?? []).map((argument) => SearchArgument.write(argument)),
-    ...(told.savedFilters ?? []).map(writeSavedFilter),
+    ...(writing.columnInfo ?? []).map((column) => ColumnInfo.write(column)),
+    ...(writing.searchArguments ?? []).map((argument) => SearchArgument.write(argument)),
+    ...(writing.savedFilters ?? []).map(writeSavedFilter),
   ];
   return `<Root>${ObjectRecord.write(object, content.join(''))}</Root>`;
 }
 
-/** Throws when the text is no such document. */
+/** Reads the description of an object. Throws when the text is none. */
 export function readObjectDetails(text: string): ObjectAnswer {
   const root = parseXml(text);
   const [object] = ObjectRecord.readAll(root);
@@ -234,13 +237,13 @@ export function readObjectDetails(text: string): ObjectAnswer {
   };
 }
 
-/** `RIAWizardHandlerServlet?ACTION=OBJ_POPHELPINFO_ALL` and `…_ALL_X`: the lookups of an object, and those of all. */
+/** Look-ups of an object (`RIAWizardHandlerServlet?ACTION=OBJ_POPHELPINFO_ALL`), or of all objects (`…_ALL_X`). */
 export const writePophelpInfo = (definitions: Partial<PophelpMetadata>[]): string =>
   `<Root>${definitions.map(PophelpMetadata.write).join('')}</Root>`;
 export const readPophelpInfo = (text: string): PophelpMetadata[] =>
   [...parseXml(text).getElementsByTagName('POPUP')].map(PophelpMetadata.read);
 
-/** `RIAWizardHandlerServlet?ACTION=OBJ_ITEMCHANGE_DET`: the fields whose change the server wants to hear at once. */
+/** `RIAWizardHandlerServlet?ACTION=OBJ_ITEMCHANGE_DET`: the fields whose change is sent to the server at once. */
 const ItemChangeField = attributeRecord('ItemChange', { formNo: '', fieldName: '' });
 export type ItemChangeField = ReturnType<typeof ItemChangeField.of>;
 export const writeItemChangeFields = (fields: ItemChangeField[]): string =>
@@ -250,7 +253,7 @@ export const readItemChangeFields = (text: string): ItemChangeField[] => ItemCha
 /**
  * Layout of a form: `RIAWizardHandlerServlet?ACTION=OBJ_METADATA`. Elements end in "~ELEMSEP~"; each is its kind,
  * "~OBJSEP~" and a JSON object of texts. Settled: the JSON writes "~" as \u007e, so that no value looks like a
- * separator; what has nothing to say is left out.
+ * separator, and leaves out empty texts.
  *
  *   TextObject~OBJSEP~{"name":"qty_t","text":"Quantity:"}~ELEMSEP~
  *   ColumnObject~OBJSEP~{"name":"qty","required":"Yes"}~ELEMSEP~
@@ -306,14 +309,16 @@ export type EditStyle =
   | 'edit' | 'textarea' | 'list' | 'checkbox' | 'date' | 'datetime' | 'multi' | 'rating' | 'location' | 'scan' | 'calc'
   /** The row's documents; its value is the reference id that they are kept under. */
   | 'attach'
-  /** A number between minus and plus: `format` tells how far a press goes. A weight: `format` names the machine. */
+  /** "steps" is a number with minus and plus: `format` is the step. "weigh" is a weight: `format` names the machine. */
   | 'time' | 'steps' | 'weigh'
   /** Several texts of a list, with commas. Answers of a question, as JSON; `format` "single": one is correct. */
   | 'tokens' | 'answers'
   /** A small table that brings its columns. Places of a way, joined by "|". The list's parts, as a JSON object. */
   | 'table' | 'route' | 'layout'
   /** A document that is sent as it is chosen. The list's questions, each answered by Yes or No, as a JSON object. */
-  | 'document' | 'switches'; // prettier-ignore
+  | 'document' | 'switches'
+  /** A type of the list, and what is entered for it: see `ArgumentValue`. */
+  | 'argument'; // prettier-ignore
 
 export const layoutEnd = '~ELEMSEP~';
 
@@ -321,8 +326,8 @@ export const writeLayoutElement = <Kind extends LayoutKind>(
   kind: Kind,
   entries: Partial<LayoutKinds[Kind]>,
 ): string => {
-  const told = Object.fromEntries(Object.entries(entries).filter(([, text]) => text));
-  return `${kind}~OBJSEP~${JSON.stringify(told).replaceAll('~', '\\u007e')}${layoutEnd}`;
+  const filled = Object.fromEntries(Object.entries(entries).filter(([, text]) => text));
+  return `${kind}~OBJSEP~${JSON.stringify(filled).replaceAll('~', '\\u007e')}${layoutEnd}`;
 };
 
 export const writeOptions = (options: Record<string, string>): string =>
@@ -338,7 +343,7 @@ export function readOptions(values: string): Map<string, string> {
   return new Map(values ? entries : []);
 }
 
-/** Elements of a layout by kind, each with the texts it tells. What stands in front of a broken one is kept. */
+/** Reads the elements of a layout by their kind. If one is broken, the elements before it are returned. */
 export function parseTokenizedString(layout: string): Map<string, Record<string, string>[]> {
   const kinds = new Map<string, Record<string, string>[]>();
   try {
@@ -355,7 +360,7 @@ export function parseTokenizedString(layout: string): Map<string, Record<string,
   return kinds;
 }
 
-/** All that a layout tells of one column. */
+/** A column of a form, as the layout describes it. */
 export interface FormField {
   name: string;
   /** Empty when the layout has no text for it. */
@@ -386,7 +391,7 @@ export interface FormLayout {
   keyFields: string[];
 }
 
-/** Joins what a layout tells of each input, beside it and of its column. */
+/** Joins the three elements of each column: its label, its input, and its properties in the database. */
 function parseEditStyles(
   texts: LayoutElement<'TextObject'>[],
   inputs: LayoutElement<'ColumnObject'>[],
@@ -419,7 +424,7 @@ function parseEditStyles(
 export function readFormLayout(text: string): FormLayout {
   const kinds = parseTokenizedString(text);
   const elements = <Kind extends LayoutKind>(kind: Kind) =>
-    (kinds.get(kind) ?? []).map((told) => ({ ...layoutKinds[kind], ...told }));
+    (kinds.get(kind) ?? []).map((element) => ({ ...layoutKinds[kind], ...element }));
   const columns = elements('table_column');
   return {
     fields: parseEditStyles(elements('TextObject'), elements('ColumnObject'), columns),

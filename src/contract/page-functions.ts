@@ -14,11 +14,11 @@ export interface PageFunctions
     DeviceFunctions,
     WorkFunctions,
     TransactionFunctions {
-  /** Opens the target of a dashboard's link. Returns false after a failure, of which the user has been told. */
+  /** Opens the target of a dashboard's link. Returns false after a failure, for which the user has seen a message. */
   invokeDashboardLink(request: LinkRequest): Promise<boolean>;
   /**
-   * Opens the records of an object; without a query all of them. Returns false after a failure, of which the user has
-   * been told.
+   * Opens the records of an object; without a query all of them. Returns false after a failure, for which the user has
+   * seen a message.
    */
   openList(objName: string, query?: ListQuery): Promise<boolean>;
   /** Opens all records of an object. Markup calls the function by this name. */
@@ -57,7 +57,9 @@ interface ComponentFunctions {
 interface RequestFunctions {
   /** Address of the server for pictures; it also stands in web storage under "HOST_URL". */
   getQVHostURL(): string;
-  /** Address of the server. Only the app on a device has this function, so that it tells a phone from a browser. */
+  /**
+   * Address of the server. Only the app on a device has this function, so that components can recognise a phone by it.
+   */
   _getHostURL?(): string;
   /** Asks the suite as the app does: it waits for the session, and what it throws has words for the user. */
   askSuite(question: PageQuestion): Promise<string>;
@@ -87,22 +89,22 @@ interface DocumentFunctions {
   }): HTMLElement | null;
   /** The element in which the user adds documents to a record. */
   addAttachment(objName: string, refSer: string, refId: string): HTMLElement | null;
-  /** Lets the user add documents to the content library. The named method of the caller hears of each. */
+  /** Lets the user add documents to the content library. Calls the named method of the caller for each document. */
   saveDocInContentLibrary<Method extends string>(
     caller: Record<Method, (document: LibraryDocument) => void>,
     method: Method,
     configuration?: { objName?: string; title?: string; refId?: string; refSer?: string; docLinkOpt?: string },
   ): Promise<void>;
   /**
-   * Hands a file to the user: to the device's downloads, or to the browser. Without a type it is a spreadsheet. False
-   * when that could not be: the user knows why.
+   * Saves a file among the device's downloads, or offers it as a download of the browser. Without a type it is a
+   * spreadsheet. Returns false after a failure, for which the user has seen a message.
    */
   exportToFile(file: { data?: BlobPart; filename?: string; type?: string }): Promise<boolean>;
   /** Offers an address as a download of the browser. */
   downloadURI(address: string, fileName: string): void;
   /**
-   * Brings documents to the device, one after another from the end of the list, and empties it. Then it calls back.
-   * Each record has its `FILE_URL` from then on; it is empty for a document that could not be had.
+   * Downloads documents to the device, one after another from the end of the list, removes each from the list, and
+   * calls `done` at the end. It sets the `FILE_URL` of each record, to an empty text for a document that has failed.
    */
   downloadInBatch(
     list: { DOC_ID: string; FILE_NAME: string; DOC_TYPE: string; FILE_URL?: string }[],
@@ -123,14 +125,16 @@ export interface LibraryDocument {
 /** Services of the device. */
 interface DeviceFunctions {
   checkNetwork(answer: (isGood: boolean) => void): void;
-  /** Without a position `failed` hears why, in words for the user. */
+  /** Calls `failed` with a message for the user if there is no position. */
   getCurrentLatLongPosition(
     answer: (position: { latitude: number; longitude: number }) => void,
     failed?: (reason: string) => void,
   ): void;
   /** Whether the device can recognise speech. */
   hasSpeech(): Promise<boolean>;
-  /** Whether the user lets the app listen. Both reject where the device hears nothing. */
+  /**
+   * Whether the user lets the app listen. This and the next function reject on a device that can't recognise speech.
+   */
   hasSpeechPermission(): Promise<boolean>;
   /** Resolves when the user has answered, whatever he chose. */
   requestSpeechPermission(): Promise<void>;
@@ -143,14 +147,16 @@ interface DeviceFunctions {
 interface WorkFunctions {
   /** Rejects when the device has no room for it. */
   keepWork(name: string, work: unknown): Promise<void>;
-  /** Null when nothing is kept under the name. Work belongs to its user and site. */
+  /** Returns the user's work of that name at the current site, or null if there is none. */
   findWork<Work>(name: string): Promise<Work | null>;
   dropWork(name: string): Promise<void>;
 }
 
 /** For components that show the form of a transaction. */
 interface TransactionFunctions {
-  /** Values that an object's own script works out on the device when a field changes; none where it has no script. */
+  /**
+   * Returns the values that an object's own script changes after a field has changed. Without a script there are none.
+   */
   runLocalItemChange(change: LocalChange): Promise<Record<string, string>>;
   processSelection: {
     /** Finds the text that is selected in the shown document, and the label before it. Null when none is selected. */
@@ -208,7 +214,7 @@ export interface ListQuery {
   /** Filters as `writeQuery` writes them, "(…)And(…)"; empty for all records. */
   expression: string;
   /** Search arguments of the object. */
-  given: readonly FeedArgument[];
+  feedArguments: readonly FeedArgument[];
 }
 
 /** A data model, cut by some of its parameters. */
@@ -223,7 +229,7 @@ export interface DataModelRequest {
   isRefresh: boolean;
 }
 
-/** Functions of the page that a data source may name to hear of its data. Nothing else can be called that way. */
+/** Functions of the page that a data source may name, to pass its data to them. No others can be called that way. */
 export const sourceCallbacks = ['updateCacheDatamodel', 'updateCacheDCRData'] as const;
 
 /** Runs a task, and has the components update their view afterwards. */

@@ -15,8 +15,8 @@ describe('the definition of a lookup', () => {
   test('is readable XML whatever its texts hold, with the bracket that readers expect', () => {
     const definition = read({ msgTitle: 'Cash & Carry <1>', sqlStr: 'x ]]> y', multiOpt: '1' });
     const root = parseXml(PophelpMetadata.toXml(definition, 'a&b'));
-    const told = (name: string) => root.querySelector(`DOCUMENTROOT > METADATA > ${name}`)?.textContent;
-    expect(['FIELD_NAME', 'MSG_TITLE', 'SQL_STR', 'MULTIPLE_OPT', 'LAYOUT'].map(told)).toEqual([
+    const textOf = (name: string) => root.querySelector(`DOCUMENTROOT > METADATA > ${name}`)?.textContent;
+    expect(['FIELD_NAME', 'MSG_TITLE', 'SQL_STR', 'MULTIPLE_OPT', 'LAYOUT'].map(textOf)).toEqual([
       'a&b',
       'Cash & Carry <1>',
       '[x ]]> y',

@@ -1,6 +1,6 @@
 import { cdata, checkNull, escapeXml, parseXml, xmlElement } from '../base/index.ts';
 
-/** Fields of a lookup's definition and the attributes of a `POPUP` element that carry them. */
+/** Fields of a look-up's definition and the attributes of a `POPUP` element that carry them. */
 const attributes = {
   autoFillLen: 'AUTO_FILL_LEN',
   autoMinLen: 'AUTO_MIN_LENGTH',
@@ -47,19 +47,19 @@ type Field = keyof typeof attributes;
 const fields = Object.keys(attributes) as Field[];
 
 /**
- * Definition of a field's lookup: the source of its values, and how they are searched, filtered and shown. All members
+ * Definition of a field's look-up: the source of its values, and how they are searched, filtered and shown. All members
  * are texts.
  */
 export type PophelpMetadata = Record<Field, string>;
 
 // prettier-ignore
-const written: Field[] = [
+const textFields: Field[] = [
   'dwObject', 'msgTitle', 'width', 'height', 'chgDate', 'chgUser', 'chgTerm', 'distOpt', 'filterString', 'sqlInput',
   'defaultCol', 'popAlign', 'queryMode', 'pageContext', 'multiOpt', 'pophelpSource', 'thumbObj', 'thumbImageCol',
   'thumbAltCol', 'itemChange', 'validateData',
 ];
 // prettier-ignore
-const logged: Field[] = [
+const loggedFields: Field[] = [
   'id', 'autoFillLen', 'autoMinLen', 'chgDate', 'chgTerm', 'chgUser', 'defaultCol', 'distOpt', 'dwObject', 'fieldName',
   'filterString', 'height', 'helpOption', 'modName', 'msgTitle', 'pageContext', 'pophelpCols', 'pophelpSource',
   'popupXslName', 'popAlign', 'queryMode', 'sqlInput', 'sqlStr', 'thumbAltCol', 'thumbImageCol', 'thumbObj', 'width',
@@ -78,7 +78,7 @@ export const PophelpMetadata = {
   write: (definition: Partial<PophelpMetadata>): string =>
     xmlElement('POPUP', Object.fromEntries(fields.map((field) => [attributes[field], definition[field]]))),
 
-  /** The definition as a lookup's answer carries it. */
+  /** Writes the definition as the answer to a look-up holds it. */
   toXml(definition: PophelpMetadata, fieldName: string): string {
     const element = (name: string, value: string) => `<${name}>${value}</${name}>`;
     const metadata = [
@@ -86,22 +86,24 @@ export const PophelpMetadata = {
       element('MOD_NAME', escapeXml(definition.modName)),
       // Readers of this text expect the bracket in front of the query.
       element('SQL_STR', cdata(`[${definition.sqlStr}`)),
-      ...written.map((field) => element(elementName(field), escapeXml(definition[field]))),
+      ...textFields.map((field) => element(elementName(field), escapeXml(definition[field]))),
       element('LAYOUT', cdata(definition.layout)),
     ];
     return `<?xml version='1.0' encoding='utf-8'?><DOCUMENTROOT>${element('METADATA', metadata.join(''))}</DOCUMENTROOT>`;
   },
 
   /** Returns the definition as a text for the log. */
-  toString: (definition: PophelpMetadata): string => logged.map((field) => `${field}[${definition[field]}]`).join(''),
+  toString: (definition: PophelpMetadata): string =>
+    loggedFields.map((field) => `${field}[${definition[field]}]`).join(''),
 
-  /** Characters that must be typed before the lookup asks. */
+  /** Returns how many characters the user must type before the look-up asks the server. */
   searchLength: ({ autoMinLen }: PophelpMetadata): number => (/^\s*\d+\s*$/.test(autoMinLen) ? Number(autoMinLen) : 3),
 };
 
-/** A record of a lookup: column to text, in the order of the columns. */
+/** A record of a look-up: column to text, in the order of the columns. */
 export type PophelpRow = Record<string, string>;
 
+/** Answer to a look-up: `ACTION=AUTO_SEARCH_POPHELP` for typed text, `OBJ_POPHELP` for all records. */
 export interface PophelpAnswer {
   title: string;
   /** Column whose text goes into the field, counted from 1. */
@@ -114,15 +116,15 @@ export interface PophelpAnswer {
   rows: PophelpRow[];
 }
 
-/** Returns how the records are shown, as the definition says. */
-const showing = (definition: Partial<PophelpMetadata>): Omit<PophelpAnswer, 'rows'> => ({
+/** Returns how the definition wants the records to be shown. */
+const displayOf = (definition: Partial<PophelpMetadata>): Omit<PophelpAnswer, 'rows'> => ({
   title: definition.msgTitle ?? '',
   defaultCol: Math.max(1, parseInt(definition.defaultCol ?? '', 10) || 1),
   multiple: parseInt(definition.multiOpt ?? '', 10) > 0,
   thumbImageCol: definition.thumbImageCol ?? '',
   thumbAltCol: definition.thumbAltCol ?? '',
 });
-export const plainPophelpAnswer = showing({});
+export const plainPophelpAnswer = displayOf({});
 
 export function writePophelpAnswer(answer: Partial<PophelpAnswer>): string {
   const { title, defaultCol, multiple, thumbImageCol, thumbAltCol, rows = [] } = { ...plainPophelpAnswer, ...answer };
@@ -144,35 +146,38 @@ export function writePophelpAnswer(answer: Partial<PophelpAnswer>): string {
 const childrenNamed = (parents: Element[], name: string) =>
   parents.flatMap((parent) => [...parent.children].filter(({ tagName }) => tagName === name));
 
-/** Rows of a data model repeat key and name as `id` and `value`, for lists; some have nothing else. */
+/**
+ * Reads a row of a data model. Beside its columns it has its key and name as `id` and `value`, for lists. These are
+ * only returned if the row has no other columns.
+ */
 function modelRow({ id, value, ...columns }: Record<string, unknown>): PophelpRow {
-  const told = Object.entries(columns).length ? columns : { id, value };
-  return Object.fromEntries(Object.entries(told).map(([column, text]) => [column, checkNull(text)]));
+  const values = Object.entries(columns).length ? columns : { id, value };
+  return Object.fromEntries(Object.entries(values).map(([column, text]) => [column, checkNull(text)]));
 }
 
 /**
- * A lookup's records: the server's XML, or the JSON of a data model (`{"DETAILS": [{…}]}` or a bare list). Where the
- * text does not say how to show them, the definition does. Throws when the text is neither.
+ * Reads the records of a look-up: the server's XML, or the JSON of a data model (`{"DETAILS": [{…}]}` or a bare list).
+ * The definition tells how to show them, unless the text does. Throws when the text is neither.
  */
 export function readPophelpAnswer(text: string, definition: Partial<PophelpMetadata> = {}): PophelpAnswer {
   if (!/^\s*</.test(text)) {
     const data = JSON.parse(text) as { DETAILS?: unknown } | null;
     const details = Array.isArray(data) ? data : data?.DETAILS;
     if (!Array.isArray(details)) throw new Error('no DETAILS');
-    return { ...showing(definition), rows: details.map((detail) => modelRow(detail as Record<string, unknown>)) };
+    return { ...displayOf(definition), rows: details.map((detail) => modelRow(detail as Record<string, unknown>)) };
   }
   const root = parseXml(text).documentElement;
   if (root.tagName !== 'DOCUMENTROOT') throw new Error('no records');
   const metadata = childrenNamed([root], 'METADATA')[0];
-  const told = (field: Field) =>
+  const textOf = (field: Field) =>
     checkNull(metadata?.getElementsByTagName(elementName(field))[0]?.textContent) || definition[field];
   return {
-    ...showing({
-      msgTitle: told('msgTitle'),
-      defaultCol: told('defaultCol'),
-      multiOpt: told('multiOpt'),
-      thumbImageCol: told('thumbImageCol'),
-      thumbAltCol: told('thumbAltCol'),
+    ...displayOf({
+      msgTitle: textOf('msgTitle'),
+      defaultCol: textOf('defaultCol'),
+      multiOpt: textOf('multiOpt'),
+      thumbImageCol: textOf('thumbImageCol'),
+      thumbAltCol: textOf('thumbAltCol'),
     }),
     rows: childrenNamed(childrenNamed(childrenNamed([root], 'GROUP0'), 'HEADER0'), 'DETAIL').map((detail) =>
       Object.fromEntries([...detail.children].map(({ tagName, textContent }) => [tagName, textContent ?? ''])),

@@ -4,12 +4,12 @@ import { attributeRecord } from './records.ts';
  * Presentations of brands. Settled:
  *
  * - `BrandsServlet` gives the brands that the user may present, `<Root><brand brand_doc_id="D8" …/></Root>`. The id is
- *   that of the presentation among the suite's documents, and names the brand wherever one is meant.
+ *   that of the presentation among the suite's documents, and also names the brand in all other requests.
  * - `CollabDocMappingServlet` notes that a brand has been presented: `OBJ_NAME` is the wizard, `REF_ID` the brand,
  *   `PLAY_ID` the play, by an id that the device gives it. It answers "Success".
- * - What is said of a presentation is a transaction of the object "brand_play", as is a play that could not be noted
- *   for want of a network. Its `play_id` names the play.
- * - All that comes with the same id is one record, in whatever order it arrives.
+ * - The user's remarks on a presentation are a transaction of the object "brand_play". So is a play without a network,
+ *   which `CollabDocMappingServlet` could not note. The column `play_id` names the play.
+ * - Everything with the same play id becomes one record, in whatever order it arrives.
  */
 export const brandServlet = 'BrandsServlet';
 export const playServlet = 'CollabDocMappingServlet';
@@ -20,7 +20,7 @@ export const playObject = 'brand_play';
 const blankBrand = {
   brand_doc_id: '',
   brand_name: '',
-  /** File name of the presentation. Its ending tells the kind of file. */
+  /** File name of the presentation, whose ending is the type of the file. */
   file_name: '',
 };
 export type Brand = typeof blankBrand;
@@ -33,7 +33,7 @@ export interface PresentationFlow {
   INDEX: { FUNCTION_NAME: 'callPresDataModel' };
   /** File in which the player notes the pages that were viewed. */
   LOG_FILE?: string;
-  /** The signed-in user, where the page tells of him. */
+  /** The signed-in user. */
   LOGIN_DETAILS?: object;
 }
 export interface FlowBrand {
@@ -58,7 +58,7 @@ export interface FlowDocument {
   PAGE_SELECTED?: boolean;
 }
 
-/** One brand with one file. */
+/** Returns the player's data for one brand with one file. */
 export const flowOf = ({ brand_doc_id: id, brand_name, file_name }: Brand, path: string): PresentationFlow => ({
   PRES_FLOW: {
     BRANDS: [

@@ -4,10 +4,10 @@ import { xmlElement } from '../base/index.ts';
  * Processes take longer than a request may: month-end, or the posting of a whole warehouse. Their editor works as every
  * other one, but its finish only starts them. Both requests go to `WebQXTProcessServlet`:
  *
- * - POST `ACTION=start_process` with what a finish brings (`editors.ts`), a `START_ID` for each press of the button,
- *   and `CONFIRMED=Y` once the user has said yes to the server's warning. The same start again starts nothing: it is
- *   answered with how the process stands.
- * - GET `ACTION=process_result` with `OBJ_NAME`, `EDITOR_ID` and the `START_ID` tells how it stands by now.
+ * - POST `ACTION=start_process` has the parameters of a finish (`editors.ts`), a `START_ID` for each press of the
+ *   button, and `CONFIRMED=Y` once the user has agreed to the server's warning. A second request with the same id
+ *   starts nothing: it gets the state of the process.
+ * - GET `ACTION=process_result` with `OBJ_NAME`, `EDITOR_ID` and the `START_ID` gives the state of the process.
  *
  * Both answer `<Process state="running"/>`, `<Process state="warning">Nobody can post in this month
  * afterwards.</Process>`, `<Process state="none"/>` for one that was never started, or how it has ended. The end is

@@ -1,10 +1,11 @@
 /**
  * Messages that the server pushes to an open page. The page opens a web socket at
- * `/tarvex/sessionpushnotification/ROOM`, where the room is the code of the signed-in user; the server lets nobody else
- * in. Each frame is a JSON object of a `type` and its `data`. The page keeps the line open by "{}" every minute.
+ * `/tarvex/sessionpushnotification/ROOM`, where the room is the code of the signed-in user. The server refuses all
+ * other users. Each frame is a JSON object of a `type` and its `data`. The page keeps the line open by "{}" every
+ * minute.
  *
- * Settled: the server keeps no message for a page that is away. A listener that waits for one asks the server for what
- * it has missed as soon as the line stands again.
+ * Settled: the server does not store messages for a page without a connection. When the page is connected again, code
+ * that waits for a message asks the server for the news itself.
  */
 export const pushTypes = [
   'DEFAULT',

@@ -7,7 +7,7 @@ import { xmlElement } from '../base/index.ts';
 export function attributeRecord<Texts extends Record<string, string>>(tag: string, blank: Texts) {
   const names = Object.keys(blank);
   return {
-    of: (known: Partial<Texts>): Texts => ({ ...blank, ...known }),
+    of: (attributes: Partial<Texts>): Texts => ({ ...blank, ...attributes }),
     read: (element: Element): Texts =>
       Object.fromEntries(names.map((name) => [name, element.getAttribute(name) ?? blank[name]])) as Texts,
     readAll(parent: Document | Element): Texts[] {

@@ -3,14 +3,15 @@ import { checkNull, parseXml, xmlElement } from '../base/index.ts';
 /**
  * Reports that the server writes as a PDF, from what the user enters for their arguments.
  *
- * `GET WebQXTRequestHandlerServlet?ACTION=XSD_METADATA` tells the arguments:
+ * `GET WebQXTRequestHandlerServlet?ACTION=XSD_METADATA` gives the arguments:
  *
  *   <xs:schema xmlns:xs="http://www.w3.org/2001/XMLSchema"><arguments>
  *     <cust_code label="Customer" argType="char" displayType="lookup" required="Y"/></arguments></xs:schema>
  *
- * All others carry what was entered as `DETAIL_DOM`. `POST WebQXTStatelessItemChangeServlet` with `TRANS_DOM` and
- * `ACTION=post_item_change` works out what follows from the column in focus, "itm_default" for the values that the form
- * begins with; it answers a transaction whose first row holds what has changed. `EDITOR_ID` is one for each open form.
+ * All other requests send the entered values as `DETAIL_DOM`. `POST WebQXTStatelessItemChangeServlet` with
+ * `ACTION=post_item_change` works out the values that depend on the column in focus (`TRANS_DOM`), or those that the
+ * form begins with ("itm_default" in place of a column). It answers a transaction whose first row has the changed
+ * values. Each open form has an `EDITOR_ID` of its own.
  *
  * `POST WebQXTRequestHandlerServlet` answers the rest, in this order: `VALIDATE_DATA` with "Success" or errors that
  * name an argument, `GET_PRINT_STATUS` with one of `PrintStatus`, `VIEW_REPORT` with the PDF. `isConfirmReprint` is
@@ -31,8 +32,8 @@ export interface ReportArgument {
 
 const schemaName = 'xs:schema';
 
-export function writeReportArguments(given: readonly ReportArgument[]): string {
-  const written = given.map(({ name, required, readOnly, options, ...texts }) =>
+export function writeReportArguments(reportArguments: readonly ReportArgument[]): string {
+  const written = reportArguments.map(({ name, required, readOnly, options, ...texts }) =>
     xmlElement(
       name,
       { ...texts, required: required ? 'Y' : null, readOnly: readOnly ? 'Y' : null },
@@ -43,12 +44,12 @@ export function writeReportArguments(given: readonly ReportArgument[]): string {
   return xmlElement(schemaName, { 'xmlns:xs': 'http://www.w3.org/2001/XMLSchema' }, { xml });
 }
 
-/** A schema without arguments has none. Throws when the text is no schema. */
+/** Reads the arguments of a report, if it has any. Throws when the text is no schema. */
 export function readReportArguments(text: string): ReportArgument[] {
   const schema = parseXml(text).documentElement;
   if (schema.tagName !== schemaName) throw new Error('This report cannot be read.');
-  const told = [...schema.children].find(({ tagName }) => tagName === 'arguments');
-  return [...(told?.children ?? [])].map((argument) => {
+  const list = [...schema.children].find(({ tagName }) => tagName === 'arguments');
+  return [...(list?.children ?? [])].map((argument) => {
     const attribute = (name: string) => checkNull(argument.getAttribute(name));
     return {
       name: argument.tagName,
@@ -75,7 +76,7 @@ export function writeReportValues(objName: string, values: Iterable<[name: strin
 
 /** Writes the column in focus as `TRANS_DOM`. */
 export function writeReportHeader(objName: string, focusedColumn: string): string {
-  const told = {
+  const attributes = {
     objName,
     pageContext: '1',
     objContext: '1',
@@ -88,7 +89,7 @@ export function writeReportHeader(objName: string, focusedColumn: string): strin
     forcedSave: 'false',
     taxInFocus: 'false',
   };
-  const xml = Object.entries(told).map(([name, value]) => xmlElement(name, {}, value));
+  const xml = Object.entries(attributes).map(([name, value]) => xmlElement(name, {}, value));
   const header = xmlElement('header', {}, { xml: xml.join('') });
   return `<?xml version='1.0' encoding='utf-8'?>${xmlElement('Root', {}, { xml: header })}`;
 }

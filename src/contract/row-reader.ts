@@ -34,7 +34,7 @@ function findRows(text: string): [start: number, end: number][] {
  * little: rows that came before in the same words are not read again.
  */
 export class TransactionReader {
-  private known = new Map<string, TransactionRow>();
+  private rowsByText = new Map<string, TransactionRow>();
 
   read(text: string): TransactionAnswer {
     if (text.length < longAnswer) return readTransaction(text);
@@ -42,14 +42,14 @@ export class TransactionReader {
     const parts = places.map(([start, end]) => text.slice(start, end));
     const rest = places.map(([start, end], index) => {
       const before = text.slice(places[index - 1]?.[1] ?? 0, start);
-      return this.known.has(parts[index]!) ? before : before + text.slice(start, end);
+      return this.rowsByText.has(parts[index]!) ? before : before + text.slice(start, end);
     });
     const answer = readTransaction(rest.join('') + text.slice(places.at(-1)?.[1] ?? 0));
     const fresh = answer.rows[Symbol.iterator]();
-    const rows = parts.map((part) => this.known.get(part) ?? (fresh.next().value as TransactionRow | undefined));
+    const rows = parts.map((part) => this.rowsByText.get(part) ?? (fresh.next().value as TransactionRow | undefined));
     // The rows are nested, or the text has another form, so that all of it is read.
     if (!fresh.next().done || rows.includes(undefined)) return readTransaction(text);
-    this.known = new Map(parts.map((part, index) => [part, rows[index]!]));
+    this.rowsByText = new Map(parts.map((part, index) => [part, rows[index]!]));
     return { ...answer, rows: rows.map((row) => copyOf(row!)) };
   }
 }

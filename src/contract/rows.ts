@@ -10,7 +10,7 @@ import { escapeXml, parseXml, writeXml, xmlElement } from '../base/index.ts';
  *
  * Settled: rows stand under any root (`DocumentRoot` too) and at any depth; an answer may hold rows of several forms,
  * each row whole; `prv_tran_id` holds the key of a transaction that was just saved. Only this module reads and writes
- * the form; everyone else sees rows.
+ * this XML. All other code uses rows.
  */
 export interface TransactionRow {
   formNo: number;
@@ -58,7 +58,7 @@ function readState(attribute: (name: string) => string | null | undefined): RowS
   return { selected, updateFlag, status, pkNames: splitKey(pkNames) };
 }
 
-/** The `attribute` element as a text, which feed rows and field parameters carry under `ATTRIBUTE_NODE`. */
+/** Reads the `attribute` element from a text, which feed rows and field parameters have under `ATTRIBUTE_NODE`. */
 export const readAttributeNode = (text: string): RowState =>
   readState((name) => new RegExp(`\\b${name}\\s*=\\s*(["'])(.*?)\\1`).exec(text)?.[2]);
 
@@ -91,14 +91,14 @@ function collectRows(element: Element, rows: TransactionRow[]): TransactionRow[]
   return rows;
 }
 
-/** Throws when the text is no XML. */
+/** Reads a transaction. Throws when the text is no XML. */
 export function readTransaction(text: string): TransactionAnswer {
   const root = parseXml(text).documentElement;
-  const told = (name: string) => root.getElementsByTagName(name)[0]?.textContent?.trim() ?? '';
-  return { editFlag: told('editFlag'), tranId: told('prv_tran_id'), rows: collectRows(root, []) };
+  const textOf = (name: string) => root.getElementsByTagName(name)[0]?.textContent?.trim() ?? '';
+  return { editFlag: textOf('editFlag'), tranId: textOf('prv_tran_id'), rows: collectRows(root, []) };
 }
 
-/** The rows of a process name their object and form. */
+/** Writes a row. The rows of a process also name their object (`objName`) and form. */
 export function writeRow(
   { formNo, domId, dbId, selected, state, values, taxes = '' }: TransactionRow,
   objName = '',
@@ -114,7 +114,7 @@ export function writeRow(
   );
 }
 
-/** Rows as the server answers them and as a form is stored. */
+/** Writes a transaction, as the server answers it and as the device stores a form. */
 export function writeTransaction({ editFlag, tranId, rows }: Partial<TransactionAnswer>): string {
   const saved = tranId ? xmlElement('prv_tran_id', {}, tranId) : '';
   const head = `<Header><editFlag>${escapeXml(editFlag || 'null')}</editFlag></Header><Errors></Errors>`;
@@ -129,15 +129,16 @@ export interface FieldId {
 }
 export const writeFieldId = ({ formNo, domId, name }: FieldId): string => `Detail${formNo}.${domId}.${name}`;
 
-/** Numbers may be padded with zeros, and a row number may go on behind a colon. */
+/** Reads a field id. Its numbers may begin with zeros, and there may be a text behind the row number: "2:1". */
 export function readFieldId(text: string): FieldId | null {
   const [, formNo, domId, name] = /^Detail(-?\d+)\.(\d+)(?::[^.]*)?\.(.+)$/.exec(text) ?? [];
   return formNo && domId && name ? { formNo: Number(formNo), domId: Number(domId), name } : null;
 }
 
 /**
- * Everything a row holds, by field id, as a step of an editor sends it beside its own parameters. Hidden fields hold
- * several values joined by "~~", and send them joined by ",". In a field that shows, "~~" is what the user has typed.
+ * Returns all values of a row by their field ids, as an editor sends them beside the parameters of a step. Hidden
+ * fields store several values joined by "~~", and send them joined by ",". In any other field, "~~" was typed by the
+ * user.
  */
 export function writeFieldParameters(
   row: TransactionRow,
@@ -164,9 +165,9 @@ export function readFieldParameters(parameters: Iterable<[string, string]>): Tra
     const field = readFieldId(key);
     if (!field) continue;
     const { formNo, domId, name } = field;
-    const place = `${formNo}.${domId}`;
-    let row = rows.get(place);
-    if (!row) rows.set(place, (row = { formNo, domId, dbId: '', values: {} }));
+    const rowKey = `${formNo}.${domId}`;
+    let row = rows.get(rowKey);
+    if (!row) rows.set(rowKey, (row = { formNo, domId, dbId: '', values: {} }));
     if (name === 'ATTRIBUTE_NODE') row.state = readAttributeNode(value);
     else if (name !== 'domID') row.values[name] = value;
   }

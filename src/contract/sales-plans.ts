@@ -4,8 +4,9 @@ import type { DashboardRow, TableColumn } from './component-dashboards.ts';
  * Sales plans of territories, and the stock of parties. All requests go to `planningServlet` with an `ACTION` and the
  * `OBJ_NAME` of the form. Settled:
  *
- * - "ITEM_DEFAULT" answers what a form begins with: `PlanDefaults` or `StockDefaults`.
- * - "ITEM_CHANGE" tells the values that follow from a chosen one: `FIELD`, `VALUE`, and `EXTRA` with a further code.
+ * - "ITEM_DEFAULT" answers the values that a form begins with: `PlanDefaults` or `StockDefaults`.
+ * - "ITEM_CHANGE" answers the values that depend on a chosen one: `FIELD`, its `VALUE`, and `EXTRA` with a further
+ *   code.
  * - "VALIDATION" checks the criteria, which travel in `DATA` as JSON. It answers `{}`, or why it refuses.
  * - "GET_PLAN" and "GET_STOCK" answer the grid for these criteria.
  * - "SAVE_PLAN" and "SAVE_STOCK" are POSTs of a `SavedFigures`. They answer the new status, or why they refuse. A save

@@ -1,11 +1,14 @@
 import { getValueByTagName, parseXml, xmlElement } from '../base/index.ts';
 
-/** Table and columns in which the server looks up a scanned value. */
+/**
+ * Table and columns in which the server looks up a scanned value. `ScanLookupServlet` answers the text of `returnField`
+ * (`RETFIELD`) in the row of the `TABLE` whose `FIELD` has the `VALUE`, or an empty text.
+ */
 export interface ScanLookup {
   table: string;
   field: string;
   returnField: string;
-  /** The scan input whose value is looked up, and which takes what is found. */
+  /** The scan input whose value is looked up, and then replaced by the text that was found. */
   returnColumn: string;
 }
 
@@ -21,7 +24,7 @@ export interface ScanStep {
   lookup: ScanLookup;
 }
 
-/** Says which input comes after the field's: `SubString(1, A, 3, 5)`. */
+/** A condition that chooses the input after that of `field`: `SubString(1, A, 3, 5)`. */
 export interface ScanCondition {
   field: string;
   condition: string;
@@ -55,18 +58,18 @@ function parseScanCondition(element: Element): ScanCondition {
 export function readScanMetadata(text: string): ScanMetadata {
   const root = parseXml(text);
   const steps = [...root.getElementsByTagName('INPUT')].map((input): ScanStep => {
-    const told = (name: string, otherwise = '') => input.getAttribute(name) ?? otherwise;
+    const attribute = (name: string, otherwise = '') => input.getAttribute(name) ?? otherwise;
     return {
-      field: told('field'),
-      label: told('label'),
-      kind: told('kind', 'plain') as ScanStep['kind'],
-      mode: told('mode', 'entry') as ScanStep['mode'],
-      optional: told('optional') === 'Y',
+      field: attribute('field'),
+      label: attribute('label'),
+      kind: attribute('kind', 'plain') as ScanStep['kind'],
+      mode: attribute('mode', 'entry') as ScanStep['mode'],
+      optional: attribute('optional') === 'Y',
       lookup: {
-        table: told('table'),
-        field: told('lookupField'),
-        returnField: told('returnField'),
-        returnColumn: told('returnColumn', told('field')),
+        table: attribute('table'),
+        field: attribute('lookupField'),
+        returnField: attribute('returnField'),
+        returnColumn: attribute('returnColumn', attribute('field')),
       },
     };
   });
@@ -89,8 +92,8 @@ export interface WeighingSettings {
 
 /** `RIAWizardHandlerServlet?ACTION=GET_WEIGH_METADATA&mc_code=…` */
 export const writeWeighingSettings = ({ dataUrl, separator, label }: WeighingSettings): string => {
-  const told = { WEIGHING_DATA_URL: dataUrl, RESPONSE_SEP: separator, WEIGH_DISP_LABEL: label };
-  return `<Root>${Object.entries(told)
+  const settings = { WEIGHING_DATA_URL: dataUrl, RESPONSE_SEP: separator, WEIGH_DISP_LABEL: label };
+  return `<Root>${Object.entries(settings)
     .map(([name, text]) => xmlElement(name, {}, text))
     .join('')}</Root>`;
 };

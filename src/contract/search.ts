@@ -21,7 +21,7 @@ const blankArgument = {
   type: 'char',
   /** "from" and "to" take the two ends of a period. */
   period: '',
-  /** "Y": the server wants it before it tells of any record. */
+  /** "Y": without it the server answers no records. */
   required: '',
   /** "Y": its values are looked up, under the object and the argument's name. */
   lookup: '',
@@ -47,11 +47,11 @@ export const writeSavedFilter = ({ name, expression, isDefault }: SavedFilter): 
   );
 /** Of two filters with the same name the later one counts. */
 export function readSavedFilters(parent: Document | Element): SavedFilter[] {
-  const told = [...parent.getElementsByTagName('SavedFilter')].map((element): [string, SavedFilter] => {
+  const entries = [...parent.getElementsByTagName('SavedFilter')].map((element): [string, SavedFilter] => {
     const [name = '', expression = ''] = [...element.children].map(({ textContent }) => textContent ?? '');
     return [name, { name, expression, isDefault: element.getAttribute('default_opt')?.trim() === 'Y' }];
   });
-  return [...new Map(told).values()];
+  return [...new Map(entries).values()];
 }
 
 export const writeRemovalList = (names: readonly string[]): string =>
@@ -59,12 +59,14 @@ export const writeRemovalList = (names: readonly string[]): string =>
 export const readRemovalList = (text: string): string[] =>
   [...parseXml(text).getElementsByTagName('filter_name')].map(({ textContent }) => textContent ?? '');
 
-export const success = '<Root><Detail>Success</Detail></Root>';
+/** Answer to a filter that was saved or deleted. */
+export const filterSuccess = '<Root><Detail>Success</Detail></Root>';
 
 /**
  * Quick filters and tags of a user: `GET_TAG_DTL` with `OBJ_NAME` and `USER_ID`. Every change answers the same
- * document, as it is then: `ADD_QUICK_FLTR_DTL`, `REMOVE_QUICK_FLTR_DTL`, `UPD_QUICK_FLTR_OPT_DTL`,
- * `UPDATE_USER_TAG_SETTING`.
+ * document with the change in it: `ADD_QUICK_FLTR_DTL`, `REMOVE_QUICK_FLTR_DTL`, `UPD_QUICK_FLTR_OPT_DTL`,
+ * `UPDATE_USER_TAG_SETTING`. The first one answers "Exist" or "columnExist" if there is a quick filter of that name or
+ * for that column.
  *
  *   <Root>
  *     <QuickFilter name="Status" type="C" column="order_status" gui="many" formNo="1" default_opt="N">
@@ -106,8 +108,15 @@ export function writeFeedSettings({ filters, tags }: FeedSettings): string {
   const content = [
     ...filters.map((filter) => {
       const { name, type, column, choice, formNo, isDefault } = filter;
-      const told = { name, type, column, gui: choice, formNo: String(formNo), default_opt: isDefault ? 'Y' : 'N' };
-      return xmlElement('QuickFilter', told, { xml: valuesOf(filter) });
+      const attributes = {
+        name,
+        type,
+        column,
+        gui: choice,
+        formNo: String(formNo),
+        default_opt: isDefault ? 'Y' : 'N',
+      };
+      return xmlElement('QuickFilter', attributes, { xml: valuesOf(filter) });
     }),
     ...tags.map(({ id, description, colour }) =>
       xmlElement('TAG_ID', { id }, { xml: xmlElement('DESCR', {}, description) + xmlElement('COLOR', {}, colour) }),
@@ -119,20 +128,20 @@ export function writeFeedSettings({ filters, tags }: FeedSettings): string {
 export function readFeedSettings(text: string): FeedSettings {
   const root = parseXml(text);
   const all = (tag: string) => [...root.getElementsByTagName(tag)];
-  const told = (element: Element, name: string) => element.getAttribute(name) ?? '';
+  const attribute = (element: Element, name: string) => element.getAttribute(name) ?? '';
   const child = (element: Element, tag: string) => checkNull(element.getElementsByTagName(tag)[0]?.textContent);
   return {
     filters: all('QuickFilter').map((element) => ({
-      name: told(element, 'name'),
-      type: told(element, 'type') === 'E' ? 'E' : 'C',
-      column: told(element, 'column').toLowerCase(),
-      choice: told(element, 'gui') === 'one' ? 'one' : 'many',
-      formNo: Number(told(element, 'formNo')) || 1,
-      isDefault: told(element, 'default_opt') === 'Y',
+      name: attribute(element, 'name'),
+      type: attribute(element, 'type') === 'E' ? 'E' : 'C',
+      column: attribute(element, 'column').toLowerCase(),
+      choice: attribute(element, 'gui') === 'one' ? 'one' : 'many',
+      formNo: Number(attribute(element, 'formNo')) || 1,
+      isDefault: attribute(element, 'default_opt') === 'Y',
       values: [...element.getElementsByTagName('Value')].map(({ textContent }) => textContent ?? ''),
     })),
     tags: all('TAG_ID').map((element) => ({
-      id: told(element, 'id'),
+      id: attribute(element, 'id'),
       description: child(element, 'DESCR'),
       colour: tagColours.find((colour) => colour === child(element, 'COLOR').toLowerCase()) ?? 'gray',
     })),

@@ -7,8 +7,8 @@ export const passwordDigest = (text: string): string => bytesToHex(sha256(utf8To
 
 type Texts<Names extends Record<string, string>> = Record<keyof Names, string>;
 
-/** Records whose members are the texts of one element each. */
-function textsOf<Names extends Record<string, string>>(names: Names) {
+/** Reads and writes a record whose members are texts, each in an element of its own. */
+function elementTexts<Names extends Record<string, string>>(names: Names) {
   const members = Object.entries(names) as [keyof Names, string][];
   return {
     write: (record: Partial<Texts<Names>>) =>
@@ -19,28 +19,28 @@ function textsOf<Names extends Record<string, string>>(names: Names) {
 }
 
 /** `WelcomeMsgServlet?action=GET_SERVER_INFO`, asked before any credentials leave. */
-const serverInfo = textsOf({ dateFormat: 'APPL_DATE_FORMAT', dateTimeFormat: 'APPL_DATETIME_FORMAT' });
+const serverInfo = elementTexts({ dateFormat: 'APPL_DATE_FORMAT', dateTimeFormat: 'APPL_DATETIME_FORMAT' });
 export type ServerInfo = ReturnType<typeof serverInfo.read>;
 export const writeServerInfo = (info: ServerInfo) => xmlElement('SERVER_INFO', {}, { xml: serverInfo.write(info) });
-/** Null when something else than the suite's server has answered. */
+/** Reads the formats of the server. Null when the answer does not come from a server of the suite. */
 export function readServerInfo(text: string): ServerInfo | null {
   return text.includes('<SERVER_INFO>') ? serverInfo.read(parseXml(text)) : null;
 }
 
 /**
  * Answer of `AuthenticateServlet` to `MVLOGIN` and to everything that ends a sign-in: `VERIFY_USER_DEVICE`,
- * `CANCEL_DEVICE_VREFN`, `VERIFY_OTP`. An element that has nothing to tell is left out.
+ * `CANCEL_DEVICE_VREFN`, `VERIFY_OTP`. Elements without a text are left out.
  */
-const signIn = textsOf({
+const signIn = elementTexts({
   status: 'STATUS_CODE',
   /**
    * Number of wrong passwords that locked the account. The server has sent the user a new password, which unlocks it.
    */
   lockedAfter: 'ACCOUNT_LOCKED',
-  /** The same number, told once, by the answer to the attempt that locked it. */
+  /** The same number, but only in the answer to the attempt that has locked the account. */
   justLockedAfter: 'WRONG_LOGIN_COUNT_EXCEED',
   deviceStatus: 'DEVICE_STATUS',
-  /** "Y": devices that are not registered stay out for good; nobody is asked to approve them. */
+  /** "Y": devices that are not registered are refused, and their approval can't be requested. */
   strictlyEnforced: 'STRICTLY_ENFORCED',
   /** "Y": the approval of this device has been asked for already. */
   approvalPending: 'WORKFLOW_INVOKED',
@@ -96,11 +96,11 @@ export function readVerifiedUser(text: string): VerifiedUser | null {
 }
 
 /**
- * `AuthenticateServlet?action=VERIFY_FORGOT_OTP`: this text for a wrong code, else whose password may be set, whatever
- * name he gave, and how long it must be.
+ * `AuthenticateServlet?action=VERIFY_FORGOT_OTP` answers this text for a wrong code. For the right one it answers the
+ * code of the user, who may have given his mail address, and the least length of his new password.
  */
 export const wrongCode = 'INVALID_OTP';
-const passwordReset = textsOf({ userCode: 'USER_CODE', minLength: 'minPwdLen' });
+const passwordReset = elementTexts({ userCode: 'USER_CODE', minLength: 'minPwdLen' });
 export type PasswordReset = ReturnType<typeof passwordReset.read>;
 export const writePasswordReset = (reset: PasswordReset) => xmlElement('Root', {}, { xml: passwordReset.write(reset) });
 export const readPasswordReset = (text: string) => passwordReset.read(parseXml(text));
@@ -135,7 +135,7 @@ export const readApplications = (text: string): ApplicationEntry[] =>
  */
 
 /** `WebQXTAuthenticateServlet?ACTION=GET_SITES`. */
-const site = textsOf({ code: 'SITE_CODE', description: 'SITE_DESCR', profileId: 'PROFILE_ID' });
+const site = elementTexts({ code: 'SITE_CODE', description: 'SITE_DESCR', profileId: 'PROFILE_ID' });
 export type SiteEntry = ReturnType<typeof site.read>;
 export const writeSites = (sites: SiteEntry[]) =>
   xmlElement('Root', {}, { xml: sites.map((entry) => xmlElement('SITE', {}, { xml: site.write(entry) })).join('') });

@@ -5,12 +5,12 @@ import { escapeHtml, getValueByTagName, parseXml, xmlElement } from '../base/ind
  *
  * `CollabGetGroupsServlet`
  * - without an action: `{ GROUPS: VeltoCollabDataWrapper[] }`, those that the user belongs to;
- * - `GET_GROUP_MEMBERS` with `GROUP_ID`: `{ MEMBERS: GroupMember[] }`. Whoever is invited has accepted when he opens
- *   the group for the first time.
+ * - `GET_GROUP_MEMBERS` with `GROUP_ID`: `{ MEMBERS: GroupMember[] }`. An invited user accepts by opening the group for
+ *   the first time.
  *
  * `CollabGetGroupPostsServlet`, with `GROUP_ID`; for a user's own space that is his code, and `MENU` is "MySpace"
  * - `GET_POSTS_BETWEEN` with `FROM` (the first is 1) and `RANGE`: `{ POSTS: CollabPost[] }`, newest first;
- * - `GET_NEW_POSTS` with `LAST_POST_ID`: those that are newer, then that one and some before it as they are now;
+ * - `GET_NEW_POSTS` with `LAST_POST_ID`: the newer posts, then that one and some older ones, which may have changed;
  * - `SAVE_POST` with `postData`, `groupIdCollab` and `attachmentList`, the reference id that its documents were
  *   uploaded under: `<Root><status>Success</status><post_id>P12</post_id></Root>`. The same text that comes again under
  *   one reference, since the answer was lost, is kept once; another text is another post;
@@ -22,8 +22,8 @@ import { escapeHtml, getValueByTagName, parseXml, xmlElement } from '../base/ind
  * (`attachments`, `randomStr`) counts once. `CREATE_GROUP` and `ADD_CIRCLE` with a known `randomStr` change what they
  * have made.
  *
- * News of a group are pushed as `GROUP_POST` (see `writePostNews`). They tell that there is something; what it is, the
- * page asks for.
+ * A new post is pushed to all members of its group as `GROUP_POST` (see `writePostNews`). The page then asks for the
+ * new posts.
  */
 export const groupServlet = 'CollabGetGroupsServlet';
 export const postServlet = 'CollabGetGroupPostsServlet';
@@ -95,7 +95,7 @@ export interface CommentInfoBean {
   RC: number;
 }
 export interface CommentList {
-  /** Number of the last comment, where there are more than were asked for. */
+  /** Number of all comments, if there are more than the request asked for. */
   RM?: number;
   CMTS: CommentInfoBean[];
 }
@@ -119,7 +119,7 @@ const characters: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '
 export const readCommentText = (text: string): string =>
   text.replace(/&(amp|lt|gt|quot|#39);/g, (_, name: string) => characters[name]!);
 
-/** The new comment, or why there is none. */
+/** Writes the new comment, or the reason why there is none. */
 export const writeComment = (answer: Partial<CommentInfoBean> | { EXCEPTION: string }): string =>
   xmlElement('Root', {}, { xml: xmlElement('Description', {}, JSON.stringify(answer)) });
 export function readComment(text: string): CommentInfoBean {
@@ -136,17 +136,17 @@ export const readSavedPost = (text: string): string => getValueByTagName(parseXm
 
 /** `TYPE=GROUP_POST~SEP~DATA=<ROOT><GROUP_ID>…</GROUP_ID>…</ROOT>` */
 export function writePostNews({ groupId, message, owner, date, ownerName }: CollabPost): string {
-  const told = {
+  const details = {
     GROUP_ID: groupId,
     POST_MSG: message,
     POST_OWNER: owner,
     POST_DATE: String(date),
     POST_OWNER_NAME: ownerName,
   };
-  const elements = Object.entries(told).map(([name, value]) => xmlElement(name, {}, value));
+  const elements = Object.entries(details).map(([name, value]) => xmlElement(name, {}, value));
   return `TYPE=GROUP_POST~SEP~DATA=${xmlElement('ROOT', {}, { xml: elements.join('') })}`;
 }
-/** The group that has news. A message may hold the separator too, so only the first one counts. */
+/** Returns the id of the group with a new post. Only the first separator counts, as the post may hold the same text. */
 export function readNewsGroup(text: string): string {
   const news = text.slice(text.indexOf('~SEP~'));
   return getValueByTagName(parseXml(news.slice(news.indexOf('=') + 1)), 'GROUP_ID');
@@ -213,7 +213,7 @@ export const writeCircleDetails = (circleId: string, columns: Texts, { added, re
   );
 
 /** Reads the details of a group or circle: its texts, and the members that come and go. */
-export function readDetails(text: string): { told: Texts; added: string[]; removed: string[] } {
+export function readDetails(text: string): { texts: Texts; added: string[]; removed: string[] } {
   const root = parseXml(text);
   const idsIn = (tag: string) =>
     [...root.querySelectorAll(`${tag} > entity`)].map((entity) => entity.textContent ?? '');
@@ -221,7 +221,7 @@ export function readDetails(text: string): { told: Texts; added: string[]; remov
     ({ childElementCount, tagName }) => !childElementCount && !/entit/.test(tagName),
   );
   return {
-    told: Object.fromEntries(plain.map(({ tagName, textContent }) => [tagName, textContent ?? ''])),
+    texts: Object.fromEntries(plain.map(({ tagName, textContent }) => [tagName, textContent ?? ''])),
     added: idsIn('add_entities'),
     removed: idsIn('delete_entities'),
   };
@@ -253,13 +253,13 @@ export interface SentMessage {
 /** A chosen recipient in the set of a share: "Omar Haddad~OMAR_U". */
 export const writeRecipients = (entities: readonly Entity[]): string =>
   `[${entities.map(({ name, id, kind }) => `${name}~${id}_${kind}`).join(', ')}]`;
-/** Their ids with the kind. Names may hold commas. */
+/** Reads the ids of the recipients with their kinds: "OMAR~U". Names may hold commas. */
 export const readRecipients = (text: string): string[] =>
   [...text.matchAll(/~([^~]*)_([UGC])(?=, |\]$)/g)].map(([, id, kind]) => `${id}~${kind}`);
 
 /**
  * `SESS_MEETING` invites to a meeting: `MEETING_INFO` is one of these, `GROUP_ID` the group that it is for, and
- * `randomStr` names the invitation: one that is sent again takes the place of the first. `MeetingListServlet` with
+ * `randomStr` names the invitation: one that is sent again replaces the first. `MeetingListServlet` with
  * `action` "meeting_list" and the group in `Data` gives those to come: `{ MEETINGS: MeetingInfo[] }`.
  */
 export const meetingServlet = 'MeetingListServlet';

@@ -14,7 +14,7 @@ import type { TransactionRow } from './rows.ts';
  * - `SUBMIT` and `SUBMIT_SUMMARY` take the page's answers as `XML_STR` (`writeSurveyForm`) and answer "Success". The
  *   suite takes what comes under one `OFFLINE_ID` once, also when it was kept on the device and arrives with its sync
  *   run.
- * - `ASSESSEE_LIST` answers like a lookup, with the columns `code` and `firstname`.
+ * - `ASSESSEE_LIST` answers as a look-up does, with the columns `code` and `firstname`.
  * - `ONCHANGE_SPEC` gives the tiles of a summary for its answers.
  * - `GET_SUMMARY` gives the specifications that are tracked, `<Root><track apprsal_spec="…" …/></Root>`;
  *   `SUBMIT_TRACK_STATUS` takes one of them as `XML_STR` and answers "Success".
@@ -59,7 +59,7 @@ const blankTracked = {
   to_date: '',
   remarks: '',
 };
-/** A point of an assessment that somebody follows up. */
+/** A point of an assessment ("specification") that a colleague follows up. */
 export type TrackedSpec = typeof blankTracked;
 export const TrackedSpec = attributeRecord('track', blankTracked);
 
@@ -95,13 +95,13 @@ export const writeSummaryTiles = (tiles: Partial<TileTexts>[]): string => {
 
 export const readSummaryTiles = (text: string): SummaryTile[] =>
   [...parseXml(text).getElementsByTagName('DETAIL')].map((detail) => {
-    const told = (name: keyof TileTexts) => detail.getElementsByTagName(name)[0]?.textContent ?? '';
-    const question = told('Question');
-    const figure = told(question === 'Count' ? 'Count' : 'Average');
-    return { question, figure, colour: told('Color'), labelColour: told('Label_Color') };
+    const textOf = (name: keyof TileTexts) => detail.getElementsByTagName(name)[0]?.textContent ?? '';
+    const question = textOf('Question');
+    const figure = textOf(question === 'Count' ? 'Count' : 'Average');
+    return { question, figure, colour: textOf('Color'), labelColour: textOf('Label_Color') };
   });
 
-/** Everything but letters, digits and @*_+-./ by its code: "a&b" is "a%26b". */
+/** Encodes an answer. Letters, digits and @*_+-./ stay, other characters become their codes: "a&b" is "a%26b". */
 export const encodeAnswer = (text: string): string =>
   text.replace(/[^A-Za-z0-9@*_+\-./]/g, (unit) => {
     const code = unit.charCodeAt(0);
@@ -131,7 +131,7 @@ export interface SurveyForm {
 
 const answerElement = (name: string, value: string) => `<${name}>${cdata(encodeAnswer(value))}</${name}>`;
 
-/** Contexts from 1 to the highest number, also those that hold nothing. */
+/** Writes the contexts from 1 to the highest number, also empty ones. */
 function writeContexts(answers: SurveyAnswer[]): string {
   const numberOf = (name: string) => Number(/scope_context\.(\d+)\./.exec(name)?.[1] ?? 0);
   const highest = Math.max(0, ...answers.map(({ name }) => numberOf(name)));
@@ -143,7 +143,7 @@ function writeContexts(answers: SurveyAnswer[]): string {
   return `<scope_context>${contexts.join('')}</scope_context>`;
 }
 
-/** Answers of three forms. Those of one row stand in one element, as long as no other row comes between them. */
+/** Writes the answers of three forms. Answers of a row share one element if no other row's answer is between them. */
 export function writeSurveyForm({ objName, answers, forcedSave = false, withId = false }: SurveyForm): string {
   const details: string[] = [];
   for (const formNo of [1, 2, 3]) {

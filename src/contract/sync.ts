@@ -3,15 +3,15 @@ import { readErrors, reportsErrors } from './errors.ts';
 
 /**
  * A transaction that waited on a device reaches the suite by a POST to `RIADataSyncServlet` with the fields `ACTION`
- * "SYNC_TRANSACTION", `USER_ID`, `OBJ_NAME`, `OFFLINE_ID` and `XML_DATA` (its rows). The answer to one that was taken
- * is
+ * "SYNC_TRANSACTION", `USER_ID`, `OBJ_NAME`, `OFFLINE_ID` and `XML_DATA` (its rows). When the suite has saved it, it
+ * answers
  *
  *   <Root><syncedId>the offline id</syncedId><prv_tran_id>SO-1042</prv_tran_id></Root>
  *
- * Settled: a device repeats what it has no answer to. The suite takes an offline id of a user once, and answers every
- * repeat as it did then. Another `XML_DATA` under the same id is refused with an error: the user changed a transaction
- * after the suite had taken it. What the suite refuses it has not taken, so the same id may come again. A transaction
- * of another user than the session's is answered with an empty root: it waits for its own user.
+ * Settled: a device repeats a request that got no answer. The suite saves a transaction of a user once for each offline
+ * id, and gives every repeated request the first answer. It refuses another `XML_DATA` under the same id with an error:
+ * the user changed the transaction after the suite had saved it. After a refusal the same id may come again. For a
+ * transaction of another user than the session's, the answer is an empty root: it stays on the device for that user.
  */
 export const syncAction = 'SYNC_TRANSACTION';
 
@@ -37,7 +37,7 @@ export const readSentTransaction = (get: (name: string) => string): SentTransact
   xml: get('XML_DATA'),
 });
 
-export const writeTaken = (offlineId: string, tranId: string): string =>
+export const writeSyncAnswer = (offlineId: string, tranId: string): string =>
   `<Root>${xmlElement('syncedId', {}, offlineId)}${xmlElement('prv_tran_id', {}, tranId)}</Root>`;
 
 /**
@@ -50,8 +50,8 @@ export function readSyncVerdict(status: number, text: string, offlineId: string)
   if (status !== 200) return null;
   try {
     if (reportsErrors(text)) {
-      const told = readErrors(text).map(({ message, description }) => `${message} ${description}`.trim());
-      return { refusal: told.join('\n') };
+      const messages = readErrors(text).map(({ message, description }) => `${message} ${description}`.trim());
+      return { refusal: messages.join('\n') };
     }
     const answer = parseXml(text);
     return getValueByTagName(answer, 'syncedId') === offlineId

@@ -16,9 +16,9 @@ export const taggedEntriesAction = 'GET_TAGGED_ENTRIES';
 
 /** Throws when the text is no list. */
 export function readTaggedEntries(text: string): TaggedEntry[] {
-  const told = JSON.parse(text) as Partial<TaggedEntry>[];
-  if (!Array.isArray(told)) throw new Error('no entries');
-  return told.map(({ OBJ_NAME = '', REF_ID = '', OBJ_TITLE = '', DESCR = '', TAGS = [] }) => ({
+  const entries = JSON.parse(text) as Partial<TaggedEntry>[];
+  if (!Array.isArray(entries)) throw new Error('no entries');
+  return entries.map(({ OBJ_NAME = '', REF_ID = '', OBJ_TITLE = '', DESCR = '', TAGS = [] }) => ({
     OBJ_NAME,
     REF_ID,
     OBJ_TITLE,

@@ -6,8 +6,8 @@ import { readTransaction, writeRow, type TransactionRow } from './rows.ts';
  *
  *   <Detail2 domID="1">…<Taxes><Detail-1 domID="1"><line_no__tax>1</line_no__tax>…</Detail-1></Taxes></Detail2>
  *
- * Settled: a row that can be taxed has the element, also without lines. The server works out their amounts. A step that
- * brings `RECALCULATE_TAX=Y` has it forget what the user has entered there, and begin from its own percentages.
+ * Settled: a row that can be taxed has the element, also without lines. The server works out their amounts. For a step
+ * with `RECALCULATE_TAX=Y` it drops the user's entries in the tax lines, and begins from its own percentages.
  *
  * `VeltoEditorHandlerServlet?ACTION=GET_TAXENV_DESCRIPTION&TAX_ENV=…` answers the text of a tax environment.
  * `…?ACTION=GET_USER_PREFERENCE&PREFERENCE=RECALCULATE_TAX` answers whether the user wants his taxes worked out anew
@@ -27,11 +27,10 @@ export const taxDetailsPreference = 'TAX_DETAILS';
 export const taxDetails = ['tax_class', 'tax_chap', 'tax_env'];
 
 export const readPreference = (text: string, name: string): boolean => {
-  const told = text.trim() ? (JSON.parse(text) as Record<string, string[][]>) : {};
-  return told[name]?.[0]?.[0]?.toLowerCase() === 'true';
+  const preferences = text.trim() ? (JSON.parse(text) as Record<string, string[][]>) : {};
+  return preferences[name]?.[0]?.[0]?.toLowerCase() === 'true';
 };
-export const writePreference = (name: string, isWanted: boolean): string =>
-  JSON.stringify({ [name]: [[String(isWanted)]] });
+export const writePreference = (name: string, isOn: boolean): string => JSON.stringify({ [name]: [[String(isOn)]] });
 
 const title =
   '<html>#<b>{line_no__tax}</b>  <b>{tax_code}-{tax_descr}</b>  On <b>{taxable_amt}</b> @ <b>{tax_perc}</b> <b>{rate_type}</b> = <b>{tax_amt}</b></html>';

@@ -33,8 +33,8 @@ export interface TransactionFlow {
 
 export function writeFlow({ page, transactions }: TransactionFlow): string {
   const written = transactions.map(({ objName, refId, keyColumns, title }) => {
-    const told = { obj_name: objName, ref_id: refId, pk_field_names: keyColumns.join(':'), obj_title: title };
-    const fields = Object.entries(told).map(([name, text]) => xmlElement(name, {}, text));
+    const columns = { obj_name: objName, ref_id: refId, pk_field_names: keyColumns.join(':'), obj_title: title };
+    const fields = Object.entries(columns).map(([name, text]) => xmlElement(name, {}, text));
     return xmlElement('actions_data', {}, { xml: fields.join('') });
   });
   return xmlElement('Root', {}, { xml: xmlElement('page', {}, page) + written.join('') });
@@ -43,9 +43,9 @@ export function writeFlow({ page, transactions }: TransactionFlow): string {
 export function readFlow(text: string): TransactionFlow {
   const root = parseXml(text);
   const transactions = [...root.getElementsByTagName('actions_data')].map((element) => {
-    const told = (name: string) => getValueByTagName(element, name).trim();
-    const keyColumns = told('pk_field_names').split(':').filter(Boolean);
-    return { objName: told('obj_name'), refId: told('ref_id'), keyColumns, title: told('obj_title') };
+    const textOf = (name: string) => getValueByTagName(element, name).trim();
+    const keyColumns = textOf('pk_field_names').split(':').filter(Boolean);
+    return { objName: textOf('obj_name'), refId: textOf('ref_id'), keyColumns, title: textOf('obj_title') };
   });
   return { page: getValueByTagName(root, 'page'), transactions };
 }

@@ -1,6 +1,6 @@
 import { Events, perSession } from '../base/index.ts';
 
-/** A file on its way to the suite, as the uploader tells of it. */
+/** The upload of a file to the suite. */
 export interface Upload {
   id: string;
   name: string;
@@ -21,7 +21,7 @@ export interface UploadCategory {
   show: 0 | 1;
 }
 
-/** "progress" tells that the list has changed, "abort" that the user wants one upload to end. */
+/** "progress" is emitted when the list has changed, "abort" when the user cancels an upload. */
 export const uploadNews = new Events<{ progress: void; abort: { id: string } }>();
 
 const categories = perSession(() => new Map<string, UploadCategory>());
@@ -29,15 +29,15 @@ const categories = perSession(() => new Map<string, UploadCategory>());
 /** Uploads of this session, for as long as the page lives. */
 export const listUploads = (): UploadCategory[] => [...categories().values()];
 
-/** Takes an uploader's message: each is about one file. */
-export function tellUpload(catagory: string, change: Pick<Upload, 'id'> & Partial<Upload>): void {
+/** Adds an upload to the list, or changes it there. */
+export function updateUpload(catagory: string, change: Pick<Upload, 'id'> & Partial<Upload>): void {
   const uploadings = categories().get(catagory)?.uploadings ?? [];
-  const known = uploadings.find(({ id }) => id === change.id);
+  const earlier = uploadings.find(({ id }) => id === change.id);
   const blank = { name: '', size: '0.00', type: '', completed: 0, uploadingAborted: 0, uploadSuccessful: 0 } as const;
-  const upload: Upload = { ...blank, ...known, ...change };
+  const upload: Upload = { ...blank, ...earlier, ...change };
   categories().set(catagory, {
     catagory,
-    uploadings: known ? uploadings.map((one) => (one === known ? upload : one)) : [...uploadings, upload],
+    uploadings: earlier ? uploadings.map((one) => (one === earlier ? upload : one)) : [...uploadings, upload],
     show: 1,
   });
   uploadNews.emit('progress', undefined);

@@ -1,5 +1,5 @@
 /**
- * Tasks that a user gives to somebody. Settled: POST `rest/userTask` with a task as JSON creates it, or changes the
+ * Tasks that a user gives to a colleague. Settled: POST `rest/userTask` with a task as JSON creates it, or changes the
  * one of the same `REF_SER` and `REF_ID`; GET answers the fields of its form. Both answers have a `result`, "success"
  * or else with a `message`. The same `randomStr` counts once.
  */

@@ -8,7 +8,8 @@ import { readMapAnswer, readPosition, type Position } from './maps.ts';
  */
 export const visitMapServlet = 'CalendarMapServlet';
 
-interface Told {
+/** A visit as the server describes it for the map. */
+interface VisitMarker {
   /** "19.079528,72.896269" */
   geo_position?: string;
   /** "yes": the address of the place is among the details. */
@@ -19,14 +20,14 @@ interface Told {
 }
 
 export interface VisitMapData {
-  /** In the order of the visits; lists may have keys in place of places. */
-  VISIT_INFO?: Record<string, Told> | Told[];
+  /** In the order of the visits. Some servers write lists as objects with the keys "0", "1" and so on. */
+  VISIT_INFO?: Record<string, VisitMarker> | VisitMarker[];
   /** Last positions of people. */
   LAST_GEO_POS_INFO?: Record<string, { last_geo_pos?: string }> | { last_geo_pos?: string }[];
 }
 
 export interface ShownVisit {
-  /** Null for a visit that nobody has placed on the map. */
+  /** Null for a visit whose position is not known. */
   position: Position | null;
   sign: string;
   hasLocality: boolean;

@@ -2,7 +2,7 @@ import { getValueByTagName, parseXml, xmlElement } from '../base/index.ts';
 import { attributeRecord } from './records.ts';
 
 /**
- * Approvals: transactions wait until their roles have signed them, one after the other. All is asked of
+ * Approvals: transactions wait until their roles have signed them, one after the other. All requests go to
  * `WebQXTSignAjaxDataServlet`:
  *
  * - GET `ACTION=TABLE` with `SIGNSTATUS=U`, an empty `ROLES` and `APPL_NAME` gives what waits for the signed-in user:
@@ -13,8 +13,8 @@ import { attributeRecord } from './records.ts';
  *   <PROCESS_DET objName="leave_request"><ACTION><ACTION_TYPE>R</ACTION_TYPE>
  *     <REASON_DET><DESCR>Too many are away</DESCR></REASON_DET></ACTION></PROCESS_DET></Root>
  *
- * - GET `ACTION=DETAIL` with `REF_ID`, `REF_SER`, `OBJ_NAME`, `LINE_NO` and `CREATE_DATE` gives what the user decides
- *   by, as a part of a page; `ACTION=INNER_DETAIL` with `WF_ID` too a part that the page asks for later.
+ * - GET `ACTION=DETAIL` with `REF_ID`, `REF_SER`, `OBJ_NAME`, `LINE_NO` and `CREATE_DATE` gives the details of a
+ *   transaction as markup. `ACTION=INNER_DETAIL`, with `WF_ID` too, gives a part that this markup loads later.
  * - POST `ACTION=SIGN` with `SIGN_XML` (see `writeSignature`) answers "Success". An entry that needs the user's
  *   password takes its digest, as the sign-in sends it, in `PASSWORD`; `wrongPassword` names the refusal of a wrong
  *   one.
@@ -43,7 +43,7 @@ const role = attributeRecord('role', blankRole);
 const blankEntry = {
   refId: '',
   refSer: '',
-  /** Name of the object. It is empty for a transaction of no object of the suite, which goes by its series. */
+  /** Name of the object. Empty for a transaction that belongs to no object; `refSer` and `refId` name it then. */
   objName: '',
   lineNo: '',
   /** Day from which on it has waited. */
@@ -69,7 +69,7 @@ export interface WorkflowEntry extends Readonly<typeof blankEntry> {
   reasons: Record<SignKind, string[]>;
 }
 
-/** The last action of a type counts. */
+/** Finds the action of a type. If there are several, the last one counts. */
 const findProcessAction = (type: SignKind, process: Element): Element | undefined =>
   [...process.children].findLast(
     (child) => child.tagName === 'ACTION' && getValueByTagName(child, 'ACTION_TYPE').trim() === type,
@@ -84,10 +84,10 @@ export function readInbox(text: string): WorkflowEntry[] {
     [...root.getElementsByTagName('PROCESS_DET')].map((process) => [process.getAttribute('objName'), process]),
   );
   return [...root.getElementsByTagName('entry')].map((element) => {
-    const told = entry.read(element);
-    const process = processes.get(told.objName);
+    const texts = entry.read(element);
+    const process = processes.get(texts.objName);
     const reasonsOf = (kind: SignKind) => readReasons(process && findProcessAction(kind, process));
-    return { ...told, roles: role.readAll(element), reasons: { S: reasonsOf('S'), R: reasonsOf('R') } };
+    return { ...texts, roles: role.readAll(element), reasons: { S: reasonsOf('S'), R: reasonsOf('R') } };
   });
 }
 
@@ -95,8 +95,8 @@ export function writeInbox(entries: WorkflowEntry[]): string {
   const reasons = new Map(entries.map((one) => [one.objName, one.reasons]));
   const processes = [...reasons].map(([objName, kinds]) => {
     const actions = Object.entries(kinds).map(([kind, texts]) => {
-      const told = texts.map((text) => xmlElement('REASON_DET', {}, { xml: xmlElement('DESCR', {}, text) }));
-      return xmlElement('ACTION', {}, { xml: xmlElement('ACTION_TYPE', {}, kind) + told.join('') });
+      const reasonList = texts.map((text) => xmlElement('REASON_DET', {}, { xml: xmlElement('DESCR', {}, text) }));
+      return xmlElement('ACTION', {}, { xml: xmlElement('ACTION_TYPE', {}, kind) + reasonList.join('') });
     });
     return xmlElement('PROCESS_DET', { objName }, { xml: actions.join('') });
   });
@@ -111,26 +111,31 @@ export interface Signature {
 }
 
 export function writeSignature({ entry: { objName, refSer, refId, lineNo }, kind, remarks }: Signature): string {
-  const told = {
+  const columns = {
     obj_name: objName,
     ref_ser: refSer,
     ref_id: refId,
     line_no: lineNo,
-    // The session tells who signs.
+    // The server takes the user from the session.
     user_id: '',
     Remarks: remarks,
     status: kind,
   };
-  const fields = Object.entries(told).map(([name, text]) => xmlElement(name, {}, text));
+  const fields = Object.entries(columns).map(([name, text]) => xmlElement(name, {}, text));
   return xmlElement('Root', {}, { xml: xmlElement('Detail', {}, { xml: fields.join('') }) });
 }
 
 export function readSignature(text: string): Signature {
   const root = parseXml(text);
-  const told = (name: string) => getValueByTagName(root, name);
+  const textOf = (name: string) => getValueByTagName(root, name);
   return {
-    entry: { objName: told('obj_name'), refSer: told('ref_ser'), refId: told('ref_id'), lineNo: told('line_no') },
-    kind: told('status') === 'S' ? 'S' : 'R',
-    remarks: told('Remarks'),
+    entry: {
+      objName: textOf('obj_name'),
+      refSer: textOf('ref_ser'),
+      refId: textOf('ref_id'),
+      lineNo: textOf('line_no'),
+    },
+    kind: textOf('status') === 'S' ? 'S' : 'R',
+    remarks: textOf('Remarks'),
   };
 }

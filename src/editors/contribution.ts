@@ -1,12 +1,17 @@
-import { defineScreen, VeltoGlobal } from '../base/index.ts';
-import { claimLaidAside, takeUp } from './transaction/laid-aside.ts';
+import { defineScreen, plainAlert, VeltoGlobal } from '../base/index.ts';
+import { prepareLaidAside, getTitlesLeftElsewhere, resumeLaidAside } from './transaction/laid-aside.ts';
 
 export function contribute(): void {
   defineScreen('editor', () => import('./screen/index.ts').then(({ openEditor }) => openEditor));
   const { events } = VeltoGlobal.getInstance();
-  events.on('signedIn', (signedIn) => signedIn && claimLaidAside());
+  events.on('signedIn', (signedIn) => signedIn && prepareLaidAside());
   events.on('started', () => {
-    const left = takeUp();
-    if (left.length) void import('./screen/index.ts').then(({ goOnWith }) => left.forEach(goOnWith));
+    const unfinished = resumeLaidAside();
+    if (unfinished.length)
+      void import('./screen/index.ts').then(({ reopenEditor: goOnWith }) => unfinished.forEach(goOnWith));
+    const others = getTitlesLeftElsewhere();
+    // Without this message the user might take the transaction for lost, and enter it again.
+    if (others.length)
+      plainAlert(`Not finished yet: ${others.join(', ')}.\nYou can go on in the application and site where you began.`);
   });
 }

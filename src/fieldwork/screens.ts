@@ -11,7 +11,7 @@ export interface CalendarStart extends ObjectStart {
 /** How surveys are opened. */
 export interface SurveyStart extends ObjectStart {
   /** A survey that waits on the device and is opened again. */
-  kept?: MVeltoOffline;
+  waiting?: MVeltoOffline;
 }
 
 declare module '../base/screens.ts' {

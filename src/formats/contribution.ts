@@ -2,7 +2,7 @@ import { exportToWindow, messageOf, VeltoGlobal, writeLog } from '../base/index.
 import { registerFormat } from '../widgets/index.ts';
 
 /** Puts the formats on the window, for pages of the suite that draw fields themselves. */
-async function offerFormats(): Promise<void> {
+async function exportFormats(): Promise<void> {
   try {
     exportToWindow((await import('./page/index.ts')).formatFunctions);
   } catch (error) {
@@ -11,7 +11,7 @@ async function offerFormats(): Promise<void> {
 }
 
 export function contribute(): void {
-  VeltoGlobal.getInstance().events.on('signedIn', (isSignedIn) => isSignedIn && void offerFormats());
+  VeltoGlobal.getInstance().events.on('signedIn', (isSignedIn) => isSignedIn && void exportFormats());
 
   registerFormat(['[yesno]', '[onoff]'], async () => {
     const { Toggle } = await import('./toggle/index.ts');

@@ -42,9 +42,9 @@ async function show(format: string, value: string, { readOnly = false, row = 1 }
 
 const measures =
   '[ {"Type":"n","Label":"Pulse","Value":"7 2","Unit":"bpm"},{"Type":"t","Label":"Mood","Value":"","Unit":""}]';
-const prescribed = (told: object) => {
+const prescribed = (values: object) => {
   const blank = { Time: '7', MB: '0', MA: '0', NB: '0', NA: '0', EB: '0', EA: '0', Meal_Def: '0', Notes: '' };
-  return JSON.stringify({ Perscription: [{ ...blank, ...told }] });
+  return JSON.stringify({ Perscription: [{ ...blank, ...values }] });
 };
 const notes = `"Plenty" of <b>water</b> & it's fine`;
 type Shown = Awaited<ReturnType<typeof show>>['place'];

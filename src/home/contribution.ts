@@ -5,7 +5,8 @@ import { createMenuButton, loadSlideMenu, watchEdge } from './slide-menu/opener.
 
 /**
  * Opens the menu of a transaction. Pages of the suite that host the app call it with the transaction's reference id,
- * object and series, and the place of the tap. For linked transactions the columns and values of their states follow.
+ * object and series, and the position of the tap. For linked transactions, up to three states follow. Each has three
+ * texts: its column, the value that marks it, and the transaction's own value.
  */
 function showObjActions(
   refId: string,
@@ -13,16 +14,18 @@ function showObjActions(
   _series: string,
   x: number,
   y: number,
-  ...told: string[]
+  ...stateTexts: string[]
 ): void {
-  const states = [0, 3, 6].flatMap((at) => (told[at] ? [[told[at], told[at + 2] ?? '']] : []));
+  const states = [0, 3, 6].flatMap((first) =>
+    stateTexts[first] ? [[stateTexts[first], stateTexts[first + 2] ?? '']] : [],
+  );
   import('./flow/flow-page.ts').then(
     ({ openMenuAt }) => openMenuAt(refId, objName, Number(x), Number(y), Object.fromEntries(states)),
     (error) => writeLog(messageOf(error)),
   );
 }
 
-/** Selects the record of a card. The cards that the server has drawn call it. */
+/** Selects the record of a card. Cards that the server has drawn call it with the record as JSON. */
 function getRowFeedData(text: string): void {
   import('./feed/index.ts')
     .then(({ selectCardRecord }) => selectCardRecord(text, VeltoGlobal.getInstance().currentScreen))

@@ -5,19 +5,19 @@ import { WallToWallPanel } from '../widgets/index.ts';
 
 /** Texts of the alerts that the user has seen. */
 export const alerts: string[] = [];
-/** Screens of other features that have opened, with what they were given. */
+/** Opened screens of other features: the name of each, then its arguments. */
 export const opened: unknown[][] = [];
 
-/** Stands for screens of other features. */
+/** Defines empty screens in place of other features' screens. */
 export function defineDoubles(...names: ScreenName[]): void {
   for (const name of names)
-    defineScreen(name, async () => (...given: unknown[]) => {
-      opened.push([name, ...given.filter((part) => part !== undefined)]);
+    defineScreen(name, async () => (...screenArguments: unknown[]) => {
+      opened.push([name, ...screenArguments.filter((argument) => argument !== undefined)]);
       return new WallToWallPanel(name);
     });
 }
 
-/** Signs MAYA in, into an app that has just started. */
+/** Signs MAYA in to an app that has just started. */
 export function beginSession(): TestSuite {
   const suite = startSession('MAYA');
   VeltoGlobal.getInstance().redirectPath = '';

@@ -9,7 +9,7 @@ export function refreshCustomMenuImages(referenceId: string): void {
   }
 }
 
-/** A menu entry as the suite's action scripts take it; the empty text for what is none. */
+/** Writes a menu entry in the form that the suite's action scripts read; empty without an entry. */
 export function menuDatajson(entry: MenuEntry | null): string {
   if (!entry) return '';
   const { title, objName, id, objType, lineNo } = entry;

@@ -5,7 +5,7 @@ declare module '../base/screens.ts' {
   interface Screens {
     /** The start panel of an application. A path leads on from there. */
     options: [title: string, path?: string, argument?: string];
-    /** The option that the user has chosen last. */
+    /** The option (part of the app) that the user has chosen last. */
     home: [];
     /** The screen that a path names: a part of the app, an item in it, or an object. */
     redirect: [path: string, argument?: string];
@@ -13,9 +13,9 @@ declare module '../base/screens.ts' {
     /** The entries that wait for the user's signature. A reference id opens its entry. */
     workflow: [title: string, refId?: string];
     explorer: [title: string, path?: string];
-    /** The screen that the entry's type calls for. */
+    /** An object's screen. The entry's type decides which one opens. */
     object: [entry: MenuEntry, start?: ObjectStart];
-    /** An object that was asked for from outside the menus: from there the way home leads to the dashboard. */
+    /** An object that the native shell or a page around the app has opened. Home leads to the dashboard from there. */
     visit: [screen: 'object' | 'feed' | 'editor', entry: MenuEntry, start?: ObjectStart];
     feed: [entry: MenuEntry, start?: ObjectStart];
     page: [entry: MenuEntry, start?: ObjectStart];

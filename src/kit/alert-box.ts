@@ -3,7 +3,7 @@ import { h } from './elements.ts';
 import './kit.css';
 import { popupNews } from './popup.ts';
 
-/** The one alert and confirm dialog. Dialogs asked for while one is open wait; every caller gets his own answer. */
+/** The app's alerts and questions. One dialog is open at a time, the others wait for their turn. */
 export class VeltoAlertBox {
   private static instance: VeltoAlertBox | undefined;
   static getInstance(): VeltoAlertBox {
@@ -17,7 +17,7 @@ export class VeltoAlertBox {
     await this.ask(message, title, ['OK']);
   }
 
-  /** `yes` and `no` are the buttons' words, where others than these say better what happens. */
+  /** Asks a question. True if the user presses the button `yes`. */
   async showConfirm(message: string, title = '', yes = 'OK', no = 'Cancel'): Promise<boolean> {
     return (await this.ask(message, title, [no, yes])) === yes;
   }
@@ -27,13 +27,13 @@ export class VeltoAlertBox {
     return new Promise((resolve) => {
       const pass = () => {
         resolve();
-        this.goOn();
+        this.openNext();
       };
       if (this.queue.push(pass) === 1) pass();
     });
   }
 
-  private goOn(): void {
+  private openNext(): void {
     this.queue.shift();
     // Style sheets find an open dialog by this class, because `:has()` would slow down every change of the page.
     document.documentElement.classList.toggle('asking', this.queue.length > 0);
@@ -60,22 +60,22 @@ export class VeltoAlertBox {
             ),
           ),
         );
-        const stand = () => {
+        const bringToFront = () => {
           dialog.remove();
           dialog.open = false;
           document.body.append(dialog);
           dialog.showModal();
         };
         // The alert stays in front of popups that open meanwhile.
-        const stop = popupNews.on('show', stand);
+        const stop = popupNews.on('show', bringToFront);
         dialog.addEventListener('close', () => {
           stop();
           dialog.remove();
           resolve(dialog.returnValue);
-          this.goOn();
+          this.openNext();
         });
         document.documentElement.classList.add('asking');
-        stand();
+        bringToFront();
         // The second tap of a double tap on the page must not press a button of the new dialog.
         keepFingersOff([...dialog.querySelectorAll('button')]);
       };

@@ -26,7 +26,7 @@ export function toggleClasses(element: Element, classes: string, on: boolean): v
   for (const name of classes.split(/\s+/)) if (name) element.classList.toggle(name, on);
 }
 
-/** A picture drawn in the text's colour, from a path on a square of 24. */
+/** Draws an icon in the colour of the text. `path` is the data of an SVG path on a square of 24 by 24. */
 export function icon(path: string): SVGSVGElement {
   const create = <Tag extends keyof SVGElementTagNameMap>(tag: Tag) =>
     document.createElementNS('http://www.w3.org/2000/svg', tag);

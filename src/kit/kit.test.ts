@@ -26,15 +26,15 @@ test('dialogs show one at a time, in order, and each answers its own caller', as
     box.showAlert('<b>Saved</b>', 'Message').then(() => 'saved'),
     box.showConfirm('Delete?').then((sure) => `delete ${sure}`),
   ];
-  const seen: (string | undefined)[] = [];
+  const texts: (string | undefined)[] = [];
   for (const press of ['OK', 'OK', 'Cancel']) {
     const dialogs = document.querySelectorAll('dialog');
     expect(dialogs).toHaveLength(1);
-    seen.push(dialogs[0]?.innerText.replace(/\s+/g, ' '));
+    texts.push(dialogs[0]?.innerText.replace(/\s+/g, ' '));
     [...dialogs[0]!.querySelectorAll('button')].find((button) => button.textContent === press)?.click();
     await vi.waitFor(() => expect(dialogs[0]!.isConnected).toBe(false));
   }
-  expect(seen).toEqual(['Warning Leave? Cancel OK', 'Message <b>Saved</b> OK', 'Delete? Cancel OK']);
+  expect(texts).toEqual(['Warning Leave? Cancel OK', 'Message <b>Saved</b> OK', 'Delete? Cancel OK']);
   expect(await Promise.all(answers)).toEqual(['leave true', 'saved', 'delete false']);
   expect(document.querySelector('dialog')).toBeNull();
 });
@@ -266,15 +266,15 @@ test.each([
   const container = h('div', { style: 'position: fixed; top: 0; left: 0; width: 390px' }, strip);
   document.body.append(container);
   const swipe = new SwipeNavigate(container, strip);
-  const asked: number[] = [];
-  swipe.owner = { navigate: (next) => asked.push(next) };
+  const shownPages: number[] = [];
+  swipe.owner = { navigate: (next) => shownPages.push(next) };
   path.forEach(([clientX, clientY], index) =>
     container.dispatchEvent(
       new PointerEvent(index ? 'pointermove' : 'pointerdown', { clientX, clientY, isPrimary: true, pointerId: 1 }),
     ),
   );
   container.dispatchEvent(new PointerEvent('pointerup'));
-  expect(asked).toEqual(pages);
+  expect(shownPages).toEqual(pages);
 });
 
 test('a finger that is lifted after a long press presses nothing of what has come under it', async () => {

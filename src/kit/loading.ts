@@ -2,7 +2,7 @@ import { busyStack } from '../base/index.ts';
 import { h } from './elements.ts';
 import { getWorkplace, popupNews } from './popup.ts';
 
-/** Shows what the user waits for. There is one for the page. Its glass blocks touches and keys for all below it. */
+/** The page's only busy indicator. Its glass blocks touches and keys for everything below it. */
 class BusyIndicator {
   private readonly message = h('div', { class: 'busyIndicatorMessage' });
   private readonly options = h('div', { class: 'loading-extras' });
@@ -12,7 +12,7 @@ class BusyIndicator {
     h('div', { class: 'loadingPanelContainer' }, h('div', { class: 'newLoadingPnl' }), this.message, this.options),
   );
   private readonly glass = h('div', { class: 'busy-glass backgroundGlass', popover: 'manual' }, this.element);
-  private following: (() => void)[] = [];
+  private stopFollowing: (() => void)[] = [];
 
   constructor() {
     busyStack.events.on('change', () => this.draw());
@@ -34,13 +34,13 @@ class BusyIndicator {
 
   private show(): void {
     if (this.glass.isConnected) return;
-    this.place();
-    this.following = (['show', 'hide'] as const).map((news) => popupNews.on(news, () => this.place()));
+    this.bringToFront();
+    this.stopFollowing = (['show', 'hide'] as const).map((news) => popupNews.on(news, () => this.bringToFront()));
     document.addEventListener('keydown', this.onKey, true);
   }
 
   private hide(): void {
-    for (const stop of this.following.splice(0)) stop();
+    for (const stop of this.stopFollowing.splice(0)) stop();
     this.glass.remove();
     document.removeEventListener('keydown', this.onKey, true);
   }
@@ -49,7 +49,7 @@ class BusyIndicator {
    * Puts the glass over the dialog that opened last. It is no dialog itself: that would take the focus away from the
    * field in which the user is typing.
    */
-  private place(): void {
+  private bringToFront(): void {
     getWorkplace().append(this.glass);
     this.glass.showPopover();
   }
@@ -68,7 +68,7 @@ class BusyIndicator {
 
 let indicator: BusyIndicator | undefined;
 
-/** From now on the busy indicator follows the busy stack. */
+/** Creates the busy indicator. It shows while the busy stack is not empty. */
 export function showBusyStack(): void {
   indicator ??= new BusyIndicator();
 }
@@ -108,10 +108,7 @@ export class VeltoLoadingPanel extends VeltoMobileLoading {
 
 const ends: (() => void)[] = [];
 
-/**
- * Shows or hides the indicator. Each call that shows it needs one that hides it; a superfluous one of these does no
- * harm.
- */
+/** Shows or hides the indicator. It hides after as many calls with false as there were with true. */
 export function showLoadingPopup(busy: boolean): void {
   if (busy) ends.push(busyStack.begin());
   else ends.pop()?.();

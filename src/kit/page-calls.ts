@@ -4,28 +4,29 @@ import { writeLog } from '../base/index.ts';
  * An argument that markup passes to a function of its page: a text, a number, the element itself, its value or the
  * event.
  */
-export type Given = string | number | HTMLElement | Event | undefined;
-export type PageFunction = (...given: never[]) => unknown;
+export type CallArgument = string | number | HTMLElement | Event | undefined;
+export type PageFunction = (...values: never[]) => unknown;
 
 /** Matches the statements between semicolons. A semicolon inside quotes does not separate. */
 const statements = /(?:'(?:[^'\\]|\\.)*'|"(?:[^"\\]|\\.)*"|[^;])+/g;
 const call = /^\s*(?:return\s+)?(\w+)\s*\(([^]*)\)\s*$/;
+/** Matches one argument with the comma behind it: a quoted text, a number, or a keyword. */
 const argument = /\s*(?:'((?:[^'\\]|\\.)*)'|"((?:[^"\\]|\\.)*)"|(-?\d+(?:\.\d+)?)|(this\.value|this|event))\s*(?:,|$)/y;
 
-function readArguments(text: string, element: HTMLElement, event?: Event): Given[] {
-  const given: Given[] = [];
+function readArguments(text: string, element: HTMLElement, event?: Event): CallArgument[] {
+  const values: CallArgument[] = [];
   argument.lastIndex = 0;
   while (argument.lastIndex < text.length) {
     const found = argument.exec(text);
-    if (!found) throw new Error(`nothing is known of ${text}`);
-    const [, single, double, number, own] = found;
-    if (own === 'this') given.push(element);
-    else if (own === 'event') given.push(event);
-    else if (own) given.push((element as HTMLInputElement).value);
-    else if (number !== undefined) given.push(Number(number));
-    else given.push((single ?? double ?? '').replace(/\\(.)/g, '$1'));
+    if (!found) throw new Error(`arguments cannot be read: ${text}`);
+    const [, single, double, number, keyword] = found;
+    if (keyword === 'this') values.push(element);
+    else if (keyword === 'event') values.push(event);
+    else if (keyword) values.push((element as HTMLInputElement).value);
+    else if (number !== undefined) values.push(Number(number));
+    else values.push((single ?? double ?? '').replace(/\\(.)/g, '$1'));
   }
-  return given;
+  return values;
 }
 
 /**

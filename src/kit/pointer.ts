@@ -1,7 +1,7 @@
 import type { Widget } from './widget.ts';
 
 /** Where a finger, pen or mouse went down. */
-export interface Touched {
+export interface PressPoint {
   readonly target: Element;
   readonly x: number;
   readonly y: number;
@@ -9,7 +9,7 @@ export interface Touched {
 }
 
 /** Distance of a pointer from the place where it went down, and its speed to the right in pixels a millisecond. */
-export interface Pulled {
+export interface PointerMotion {
   right: number;
   down: number;
   speed: number;
@@ -17,135 +17,136 @@ export interface Pulled {
 
 /** Callbacks that follow a pointer from the moment a widget takes it until it is let go. */
 export interface Drag {
-  move(pulled: Pulled): void;
-  drop(pulled: Pulled): void;
+  move(motion: PointerMotion): void;
+  drop(motion: PointerMotion): void;
   /** Undoes the drag, because the browser took the pointer away or the user pressed Escape. */
   cancel(): void;
 }
 
-/** Callbacks by which a widget answers a pointer. A tap is not among them: it stays the browser's own "click". */
-export interface PointerHand {
+/** What a widget does when a pointer rests or moves on it. For taps, listen to "click". */
+export interface PointerHandlers {
   /** The pointer rests in its place. The device's own long press and the menu key count too. */
   press?(event: Event): void;
   /**
    * Called before `press`. Returns a drag if a long press picks something up: it then follows the pointer, and the page
    * does not scroll.
    */
-  lift?(touched: Touched): Drag | null;
+  lift?(point: PressPoint): Drag | null;
   /**
    * Called when the pointer moves away before it has rested. Null leaves the pointer to the page or an outer widget.
    */
-  pull?(touched: Touched, isSideways: boolean, pulled: Readonly<Pulled>): Drag | null;
+  pull?(point: PressPoint, isSideways: boolean, motion: Readonly<PointerMotion>): Drag | null;
   /** How long a pointer rests before it counts as a press, in milliseconds. */
   delay?: number;
-  /** The widget is asked before those inside it. */
+  /** Offers the pointer to this widget before the widgets inside it. */
   isFirst?: boolean;
 }
 
 /** A pointer that has moved by fewer pixels than this counts as resting. */
-const steady = 10;
+const restingDistance = 10;
 /** Milliseconds over which the speed of a pointer is measured. */
-const stretch = 50;
+const speedPeriod = 50;
 
 /**
- * Ignores the click that follows when the pointer is let go, as a long press may have opened another screen under it.
- * The next press counts again.
+ * Ignores the click that follows when the pointer is let go, because a long press may have opened another screen under
+ * it. The next press counts again.
  */
-function hushRelease(): void {
+function ignoreRelease(): void {
   const over = new AbortController();
   const options = { capture: true, signal: over.signal };
-  const hush = (event: MouseEvent) => {
+  const ignore = (event: MouseEvent) => {
     // A click by the keyboard has no `detail`, and counts.
     if (!event.detail) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   };
-  window.addEventListener('mousedown', hush, options);
-  window.addEventListener('click', hush, options);
+  window.addEventListener('mousedown', ignore, options);
+  window.addEventListener('click', ignore, options);
   window.addEventListener('pointerdown', () => over.abort(), options);
 }
 
-/** Pointer moves that a widget has taken. Other widgets ignore them. */
-const taken = new WeakSet<Event>();
+/** Events "pointermove" with which a widget has started a drag. Other widgets ignore them. */
+const handledMoves = new WeakSet<Event>();
 
-/** One pointer on its way over a widget. */
+/** Follows the pointer that is pressed on a widget, and calls the widget's handlers. */
 class Follower {
-  private touched: Touched | null = null;
+  private pressPoint: PressPoint | null = null;
   private pointerId = 0;
-  private pulled: Pulled = { right: 0, down: 0, speed: 0 };
-  private mark = { right: 0, time: 0 };
+  private motion: PointerMotion = { right: 0, down: 0, speed: 0 };
+  /** Where and when the measuring of the speed began. */
+  private speedStart = { right: 0, time: 0 };
   private drag: Drag | null = null;
   private timer = 0;
   /** The pointer has already caused a press or a drag. */
-  private isSpent = false;
+  private isHandled = false;
 
   constructor(
     private readonly element: HTMLElement,
-    private readonly hand: PointerHand,
+    private readonly handlers: PointerHandlers,
   ) {}
 
   begin(event: PointerEvent): void {
     // A second finger ends what the first one does.
     this.end('cancel');
-    this.isSpent = false;
+    this.isHandled = false;
     if (event.isPrimary === false || event.button > 0) return;
     const { clientX: x, clientY: y, pointerType } = event;
     this.pointerId = event.pointerId;
-    this.touched = { target: event.target as Element, x, y, byMouse: pointerType === 'mouse' };
-    this.pulled = { right: 0, down: 0, speed: 0 };
-    this.mark = { right: 0, time: event.timeStamp };
-    const { press, lift, delay = 350 } = this.hand;
-    if (press || lift) this.timer = window.setTimeout(() => this.rest(event), delay);
+    this.pressPoint = { target: event.target as Element, x, y, byMouse: pointerType === 'mouse' };
+    this.motion = { right: 0, down: 0, speed: 0 };
+    this.speedStart = { right: 0, time: event.timeStamp };
+    const { press, lift, delay = 350 } = this.handlers;
+    if (press || lift) this.timer = window.setTimeout(() => this.onRest(event), delay);
   }
 
   /** Called when the pointer has rested long enough, or when the device reports a long press earlier. */
-  rest(event: Event): void {
+  onRest(event: Event): void {
     clearTimeout(this.timer);
-    if (this.isSpent) return;
-    this.spend();
-    if (!this.take(this.touched && this.hand.lift?.(this.touched))) this.hand.press?.(event);
+    if (this.isHandled) return;
+    this.markHandled();
+    if (!this.startDrag(this.pressPoint && this.handlers.lift?.(this.pressPoint))) this.handlers.press?.(event);
   }
 
-  private spend(): void {
-    this.isSpent = true;
-    hushRelease();
+  private markHandled(): void {
+    this.isHandled = true;
+    ignoreRelease();
   }
 
-  /** Gives the widget every further move of the pointer, also when the touched part is removed from the page. */
-  private take(drag: Drag | null | undefined): boolean {
+  /** Starts a drag, if there is one. It follows the pointer also when the touched part is removed from the page. */
+  private startDrag(drag: Drag | null | undefined): boolean {
     if (!drag) return false;
     this.drag = drag;
-    if (!this.isSpent) this.spend();
+    if (!this.isHandled) this.markHandled();
     this.element.setPointerCapture(this.pointerId);
     return true;
   }
 
   move(event: PointerEvent): void {
-    const { touched, pulled, mark } = this;
-    if (!touched) return;
+    const { pressPoint: start, motion, speedStart } = this;
+    if (!start) return;
     const { clientX, clientY, timeStamp } = event;
-    pulled.right = clientX - touched.x;
-    pulled.down = clientY - touched.y;
-    if (timeStamp - mark.time >= stretch) {
-      pulled.speed = (pulled.right - mark.right) / (timeStamp - mark.time);
-      this.mark = { right: pulled.right, time: timeStamp };
+    motion.right = clientX - start.x;
+    motion.down = clientY - start.y;
+    if (timeStamp - speedStart.time >= speedPeriod) {
+      motion.speed = (motion.right - speedStart.right) / (timeStamp - speedStart.time);
+      this.speedStart = { right: motion.right, time: timeStamp };
     }
-    if (this.drag) return this.drag.move(pulled);
-    if (this.isSpent || Math.hypot(pulled.right, pulled.down) < steady) return;
+    if (this.drag) return this.drag.move(motion);
+    if (this.isHandled || Math.hypot(motion.right, motion.down) < restingDistance) return;
     clearTimeout(this.timer);
-    const isFree = !taken.has(event);
-    if (isFree && this.take(this.hand.pull?.(touched, Math.abs(pulled.right) > Math.abs(pulled.down), pulled))) {
-      taken.add(event);
+    const isFree = !handledMoves.has(event);
+    if (isFree && this.startDrag(this.handlers.pull?.(start, Math.abs(motion.right) > Math.abs(motion.down), motion))) {
+      handledMoves.add(event);
       this.move(event);
-    } else this.touched = null;
+    } else this.pressPoint = null;
   }
 
   end(how: 'drop' | 'cancel'): void {
     clearTimeout(this.timer);
-    const { drag, pulled } = this;
-    this.touched = this.drag = null;
-    if (performance.now() - this.mark.time > 2 * stretch) pulled.speed = 0;
-    drag?.[how](pulled);
+    const { drag, motion } = this;
+    this.pressPoint = this.drag = null;
+    if (performance.now() - this.speedStart.time > 2 * speedPeriod) motion.speed = 0;
+    drag?.[how](motion);
   }
 
   get isDragging(): boolean {
@@ -153,32 +154,30 @@ class Follower {
   }
 
   /** The next press of the menu key counts again. */
-  forget(): void {
-    this.isSpent = false;
+  acceptNextPress(): void {
+    this.isHandled = false;
   }
 }
 
-/**
- * The one way to follow a finger, pen or mouse on a widget: long presses, rows that are swiped, things that are moved.
- */
-export function onPointer(widget: Widget, hand: PointerHand): void {
+/** Follows a finger, pen or mouse on a widget, for long presses, swipes and things that are dragged. */
+export function onPointer(widget: Widget, handlers: PointerHandlers): void {
   const { element } = widget;
-  const follower = new Follower(element, hand);
-  const capture = Boolean(hand.isFirst);
+  const follower = new Follower(element, handlers);
+  const capture = Boolean(handlers.isFirst);
   widget.listen(element, 'pointerdown', (event) => follower.begin(event), { capture });
   widget.listen(element, 'pointermove', (event) => follower.move(event), { capture });
   widget.listen(element, 'pointerup', () => follower.end('drop'));
   widget.listen(element, 'pointercancel', () => follower.end('cancel'));
   widget.listen(element, 'pointerleave', () => follower.isDragging || follower.end('cancel'));
   widget.onDispose(() => follower.end('cancel'));
-  if (hand.press || hand.lift) {
-    widget.listen(element, 'keydown', () => follower.forget());
+  if (handlers.press || handlers.lift) {
+    widget.listen(element, 'keydown', () => follower.acceptNextPress());
     widget.listen(element, 'contextmenu', (event) => {
       event.preventDefault();
-      follower.rest(event);
+      follower.onRest(event);
     });
   }
-  if (!hand.lift && !hand.pull) return;
+  if (!handlers.lift && !handlers.pull) return;
   widget.listen(element, 'dragstart', (event) => event.preventDefault());
   widget.listen(window, 'keydown', (event) => {
     if (event.key !== 'Escape' || !follower.isDragging) return;
@@ -186,8 +185,8 @@ export function onPointer(widget: Widget, hand: PointerHand): void {
     follower.end('cancel');
   });
   // The browser scrolls up and down by itself, until something has been picked up.
-  if (hand.pull) element.style.touchAction = 'pan-y';
-  if (hand.lift)
+  if (handlers.pull) element.style.touchAction = 'pan-y';
+  if (handlers.lift)
     widget.listen(element, 'touchmove', (event) => follower.isDragging && event.preventDefault(), { passive: false });
 }
 

@@ -13,8 +13,8 @@ export interface PopupSettings {
 }
 
 /**
- * Floats over the page, in its middle unless it is given another place. The browser lays it over what opened before.
- * It is disposed when it hides.
+ * A part that floats over the page, in its middle by default. Popups that open later lie above it. It is disposed when
+ * it hides.
  */
 export class Popup extends Panel<HTMLDialogElement> {
   readonly events = new Events<{ hide: Popup }>();
@@ -34,7 +34,7 @@ export class Popup extends Panel<HTMLDialogElement> {
       this.cancel();
     });
     this.element.addEventListener('close', () => this.element.open || this.hide());
-    // For a modal dialog the browser does the rest.
+    // The browser handles focus and keys of a modal dialog.
     if (isModal) return;
     this.element.tabIndex = -1;
     this.element.addEventListener('keydown', (event) => {
@@ -78,7 +78,7 @@ export class Popup extends Panel<HTMLDialogElement> {
     if (!this.isReused) this.dispose();
   }
 
-  /** Puts the popup at a place of the window, moved as far as it takes to stand clear of its edges. */
+  /** Puts the popup at a point of the window, and moves it as far as needed to be wholly visible. */
   placeAt(left: number, top: number): void {
     this.show();
     const { clientWidth, clientHeight } = document.documentElement;
@@ -146,7 +146,7 @@ export class VeltoPopupPanel extends DialogPopup {
     this.content.put(part);
   }
 
-  /** Ends the dimming of the page. */
+  /** Stops dimming the page. */
   hideGlass(): void {
     delete this.element.dataset.glass;
   }

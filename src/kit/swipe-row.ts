@@ -1,5 +1,5 @@
 import { h, icon } from './elements.ts';
-import { onPointer, type Drag, type Touched } from './pointer.ts';
+import { onPointer, type Drag, type PressPoint } from './pointer.ts';
 import type { Widget } from './widget.ts';
 
 export interface SwipeAction {
@@ -19,12 +19,13 @@ export interface SwipedRow {
 
 const buttonWidth = 60;
 /** Part of a row's width that a finger must cover to run the outermost action. */
-const wholeSwipe = 0.5;
+const wholeSwipeShare = 0.5;
 /** A pull of fewer pixels shows no actions. */
-const least = 20;
+const minimalPull = 20;
+/** A finger that drifts further up or down than this many pixels does not swipe. */
 const maximalDrift = 50;
 
-/** The buttons that come up beside a row that is pulled. At most one row has some. */
+/** The action buttons beside a row that is pulled. Only one row shows them at a time. */
 class Strip {
   private static open: Strip | null = null;
   private readonly listening = new AbortController();
@@ -52,13 +53,13 @@ class Strip {
     row.element.append(this.element);
     const { signal } = this.listening;
     // A tap anywhere else only closes the row.
-    const leave = (event: Event) => {
+    const closeByTap = (event: Event) => {
       if (this.element.contains(event.target as Node)) return;
       event.preventDefault();
       event.stopImmediatePropagation();
       this.close();
     };
-    window.addEventListener('click', leave, { capture: true, signal });
+    window.addEventListener('click', closeByTap, { capture: true, signal });
     window.addEventListener('scroll', () => this.close(), { capture: true, signal });
     window.addEventListener('keydown', () => this.close(), { capture: true, signal });
   }
@@ -69,7 +70,7 @@ class Strip {
 
   /** The outermost action, once the finger has gone far enough to run it. */
   private outermost(pulled: number): SwipeAction | undefined {
-    const isWhole = pulled > Math.max(this.width + least, this.row.element.offsetWidth * wholeSwipe);
+    const isWhole = pulled > Math.max(this.width + minimalPull, this.row.element.offsetWidth * wholeSwipeShare);
     return isWhole ? this.actions.at(this.side > 0 ? 0 : -1) : undefined;
   }
 
@@ -84,7 +85,7 @@ class Strip {
 
   drop(pulled: number): void {
     const action = this.outermost(pulled);
-    if (action || pulled <= least) this.close();
+    if (action || pulled <= minimalPull) this.close();
     else this.follow(this.width);
     action?.run();
   }
@@ -124,13 +125,13 @@ function swipe(row: SwipedRow): Drag {
 }
 
 /**
- * Shows the actions of rows when a finger pulls them aside. Pulled far enough, the outermost one runs at once. `find`
- * gives the row that was touched. The actions must also be offered elsewhere, for users who do not swipe.
+ * Shows the actions of a row when a finger pulls it aside. If it is pulled far enough, the outermost action runs at
+ * once. `find` returns the touched row. Offer the actions elsewhere too, for users who do not swipe.
  */
-export function onRowSwipe(widget: Widget, find: (touched: Touched) => SwipedRow | null): void {
+export function onRowSwipe(widget: Widget, find: (point: PressPoint) => SwipedRow | null): void {
   onPointer(widget, {
-    pull(touched, isSideways, { right }) {
-      const row = isSideways && !touched.byMouse ? find(touched) : null;
+    pull(point, isSideways, { right }) {
+      const row = isSideways && !point.byMouse ? find(point) : null;
       return row && (right > 0 ? row.left : row.right).length ? swipe(row) : null;
     },
   });

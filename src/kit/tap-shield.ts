@@ -2,8 +2,8 @@ import { doubleTap } from './double-tap.ts';
 import { h } from './elements.ts';
 import { getWorkplace, popupNews } from './popup.ts';
 
-/** Selector of the parts that may close when they are pressed, and then show the page behind them. */
-const fronts = 'dialog, [popover]:not(.tap-shield), .sidePnlContent, .cdk-overlay-pane, .cdk-overlay-backdrop';
+/** Selector of the parts that cover the page and may close when they are pressed. */
+const coveringParts = 'dialog, [popover]:not(.tap-shield), .sidePnlContent, .cdk-overlay-pane, .cdk-overlay-backdrop';
 
 /**
  * Catches the second tap of a double tap when the first one has closed or opened a popup. Otherwise it would press
@@ -16,23 +16,23 @@ export function shieldFromDoubleTaps(): void {
     shield.showPopover();
     setTimeout(() => shield.remove(), doubleTap);
   };
-  let last = { timeStamp: -Infinity, clientX: 0, clientY: 0 };
-  const follow = (event: MouseEvent) => {
+  let lastClick = { timeStamp: -Infinity, clientX: 0, clientY: 0 };
+  const onClick = (event: MouseEvent) => {
     const { target, detail, clientX, clientY } = event;
-    if (detail) last = event;
-    // A click by the keyboard has no place, and no `detail`.
-    const front = detail && target instanceof Element && target.closest(fronts);
-    if (!front) return;
+    if (detail) lastClick = event;
+    // A click by the keyboard has no position; its `detail` is 0.
+    const cover = detail && target instanceof Element && target.closest(coveringParts);
+    if (!cover) return;
     const until = performance.now() + doubleTap;
     // Some popups close only after they have saved.
-    const watch = () => {
-      if (!front.getClientRects().length) shieldAt(clientX, clientY);
-      else if (performance.now() < until) requestAnimationFrame(watch);
+    const shieldOnceClosed = () => {
+      if (!cover.getClientRects().length) shieldAt(clientX, clientY);
+      else if (performance.now() < until) requestAnimationFrame(shieldOnceClosed);
     };
-    setTimeout(watch);
+    setTimeout(shieldOnceClosed);
   };
-  document.addEventListener('click', follow, true);
+  document.addEventListener('click', onClick, true);
   popupNews.on('show', () => {
-    if (performance.now() - last.timeStamp < doubleTap) shieldAt(last.clientX, last.clientY);
+    if (performance.now() - lastClick.timeStamp < doubleTap) shieldAt(lastClick.clientX, lastClick.clientY);
   });
 }

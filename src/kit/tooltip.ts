@@ -12,7 +12,7 @@ async function showTip(target: HTMLElement, maxWidth: number, rightOffset: numbe
   await showMarkup(content, title);
   document.body.append(tip);
 
-  const place = () => {
+  const updatePosition = () => {
     const { left, width, bottom } = target.getBoundingClientRect();
     Object.assign(tip.style, { maxWidth: `${maxWidth / 2}px`, right: `${rightOffset}px`, top: `${bottom}px` });
     const start = left + (width - tip.offsetWidth) / 2;
@@ -27,13 +27,13 @@ async function showTip(target: HTMLElement, maxWidth: number, rightOffset: numbe
     target.title = title;
     void tip.animate([{}, above], 50).finished.then(() => tip.remove());
   };
-  place();
+  updatePosition();
   tip.animate([above, {}], 50);
-  window.addEventListener('resize', place, { signal });
+  window.addEventListener('resize', updatePosition, { signal });
   for (const name of ['click', 'mousedown', 'touchmove']) document.body.addEventListener(name, hide, { signal });
 }
 
-/** A tap on an element whose `rel` names the id shows its title; phones have no pointer that could rest on it. */
+/** Makes a tap on an element whose `rel` names the id show its title, because phones have no pointer to hover with. */
 export function showToolTipOnMobile(maxWidth: number, elementId: string, rightOffset: number): void {
   for (const target of document.querySelectorAll<HTMLElement>(`[rel*="${CSS.escape(elementId)}"]`))
     target.addEventListener('click', (event) => {

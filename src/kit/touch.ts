@@ -19,15 +19,15 @@ export function actAsButton(element: HTMLElement | SVGElement): void {
   });
 }
 
-/** A touch that moves no further than this is a click for every browser. */
-const steady = 8;
+/** All browsers click after a touch that has moved by no more than this many pixels. */
+const clickDistance = 8;
 
-/** Whether something around the element scrolls along with a finger that has gone this way. */
+/** Whether the element, or one around it, scrolls with a finger that has moved by these distances. */
 function scrollsAlong(element: Element | null, right: number, down: number): boolean {
   if (!element) return false;
   const { overflowX, overflowY } = getComputedStyle(element);
-  const scrolls = (way: number, overflow: string, length: number, room: number) =>
-    Math.abs(way) > steady && /auto|scroll/.test(overflow) && length > room;
+  const scrolls = (distance: number, overflow: string, length: number, room: number) =>
+    Math.abs(distance) > clickDistance && /auto|scroll/.test(overflow) && length > room;
   return (
     scrolls(right, overflowX, element.scrollWidth, element.clientWidth) ||
     scrolls(down, overflowY, element.scrollHeight, element.clientHeight) ||
@@ -35,14 +35,14 @@ function scrollsAlong(element: Element | null, right: number, down: number): boo
   );
 }
 
-/** Touches whose end a widget has answered; those around it leave them alone. */
-const answered = new WeakSet<Event>();
+/** "touchend" events that a widget has handled. The widgets around it ignore them. */
+const answeredTouches = new WeakSet<Event>();
 
 /**
- * A touch clicks until the finger leaves, also when it wanders too far for the browser's own click. Mouse, pen and keys
- * click as ever, so listeners need "click" only.
+ * Clicks the element after a touch, also when the finger has moved too far for the browser's own click. A touch for
+ * which `isLeaving` was true does not click. Listeners need "click" only, as mouse, pen and keys click by themselves.
  */
-function keepTaps(element: HTMLElement, leaves: (touch: Touch, start: Touch) => boolean): void {
+function clickByTouch(element: HTMLElement, isLeaving: (touch: Touch, start: Touch) => boolean): void {
   let start: Touch | null = null;
   const press = (touch: Touch | null) => {
     start = touch;
@@ -50,16 +50,20 @@ function keepTaps(element: HTMLElement, leaves: (touch: Touch, start: Touch) => 
   };
   const passive = { passive: true };
   element.addEventListener('touchstart', ({ touches }) => press(touches.length === 1 ? touches[0]! : null), passive);
-  element.addEventListener('touchmove', ({ touches }) => start && leaves(touches[0]!, start) && press(null), passive);
+  element.addEventListener(
+    'touchmove',
+    ({ touches }) => start && isLeaving(touches[0]!, start) && press(null),
+    passive,
+  );
   element.addEventListener('touchcancel', () => press(null), passive);
   element.addEventListener('touchend', (event) => {
     const from = start;
     press(null);
     const [touch] = event.changedTouches;
-    if (!touch || event.defaultPrevented || answered.has(event)) return;
+    if (!touch || event.defaultPrevented || answeredTouches.has(event)) return;
     const [right, down] = from ? [touch.clientX - from.clientX, touch.clientY - from.clientY] : [0, 0];
-    if (from && Math.hypot(right, down) <= steady) return;
-    answered.add(event);
+    if (from && Math.hypot(right, down) <= clickDistance) return;
+    answeredTouches.add(event);
     // Once the browser takes the touch for a scrolling one, its end can't be cancelled, and no click follows.
     if (event.cancelable) event.preventDefault();
     else if (scrollsAlong(element, right, down)) return;
@@ -81,27 +85,27 @@ abstract class Wrapper extends Widget {
   }
 }
 
-/** A row or label that answers taps; a finger that moves on to scroll does not tap it. */
+/** A row or label that can be tapped. A finger that moves on to scroll does not tap it. */
 export class TouchWidget extends Wrapper {
   constructor(part: WidgetLike | string, onTap?: (event: MouseEvent) => void) {
     super(typeof part === 'string' ? h('div', {}, part) : part);
     if (!onTap) return;
     actAsButton(this.element);
     this.element.addEventListener('click', onTap);
-    keepTaps(this.element, (touch, start) =>
-      [touch.clientX - start.clientX, touch.clientY - start.clientY].some((way) => Math.abs(way) > 25),
+    clickByTouch(this.element, (touch, start) =>
+      [touch.clientX - start.clientX, touch.clientY - start.clientY].some((distance) => Math.abs(distance) > 25),
     );
   }
 }
 
-/** A button of a bar: a tap counts while the finger stays on it. Listen to its element's "click". */
+/** A button of a bar. A touch counts as a tap if the finger stays on it. Listen to its element's "click". */
 export class TouchWrapper extends Wrapper {
   constructor(part: WidgetLike) {
     super(part);
     actAsButton(this.element);
-    keepTaps(this.element, ({ clientX, clientY }) => {
+    clickByTouch(this.element, ({ clientX, clientY }) => {
       const box = this.element.getBoundingClientRect();
-      // The finger's middle lies a little above and before the place that it covers.
+      // The browser reports a point a little above and left of the one that the user aims at.
       const [x, y] = [clientX + 10, clientY + 10];
       return x < box.left || x > box.right || y < box.top || y > box.bottom;
     });

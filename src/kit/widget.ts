@@ -1,6 +1,6 @@
 type EventMap = GlobalEventHandlersEventMap & WindowEventHandlersEventMap & Pick<DocumentEventMap, 'visibilitychange'>;
 
-/** Owns one element and whatever it registered for it. */
+/** Owns one element, with the listeners, timers and observers that end when it is disposed. */
 export class Widget<E extends HTMLElement = HTMLElement> {
   private endings: (() => void)[] = [];
   private gone = false;
@@ -38,34 +38,34 @@ export class Widget<E extends HTMLElement = HTMLElement> {
 
 /** Holds widgets. Clearing or disposing it disposes them. */
 export class Panel<E extends HTMLElement = HTMLElement> extends Widget<E> {
-  private readonly held: Widget[] = [];
+  private readonly widgets: Widget[] = [];
 
   get children(): readonly Widget[] {
-    return this.held;
+    return this.widgets;
   }
 
   add<W extends Widget>(child: W): W {
-    return this.insert(child, this.held.length);
+    return this.insert(child, this.widgets.length);
   }
 
   insert<W extends Widget>(child: W, index: number): W {
-    const before = this.held[index]?.element ?? null;
-    this.held.splice(index, 0, child);
+    const before = this.widgets[index]?.element ?? null;
+    this.widgets.splice(index, 0, child);
     this.element.insertBefore(child.element, before);
     child.onDispose(() => {
-      const at = this.held.indexOf(child);
-      if (at >= 0) this.held.splice(at, 1);
+      const at = this.widgets.indexOf(child);
+      if (at >= 0) this.widgets.splice(at, 1);
     });
     return child;
   }
 
   clear(): void {
-    for (const child of [...this.held]) child.dispose();
+    for (const child of [...this.widgets]) child.dispose();
     this.element.replaceChildren();
   }
 
   override dispose(): void {
-    for (const child of [...this.held]) child.dispose();
+    for (const child of [...this.widgets]) child.dispose();
     super.dispose();
   }
 }
@@ -75,17 +75,20 @@ export type WidgetLike = Widget | HTMLElement;
 
 export const widgetOf = (part: WidgetLike): Widget => (part instanceof Widget ? part : new Widget(part));
 
-/** Holds one part at a time. The part before it stays whole, as it may return; all of them end with the slot. */
+/**
+ * Shows one part at a time. A widget that is replaced is not disposed, because it may be put back. Disposing the slot
+ * disposes all widgets that were in it.
+ */
 export class Slot extends Widget {
-  private readonly had = new Set<Widget>();
+  private readonly parts = new Set<Widget>();
 
   put(part: WidgetLike | null): void {
-    if (part instanceof Widget) this.had.add(part);
+    if (part instanceof Widget) this.parts.add(part);
     this.element.replaceChildren(...(part ? [widgetOf(part).element] : []));
   }
 
   override dispose(): void {
-    for (const widget of this.had) widget.dispose();
+    for (const widget of this.parts) widget.dispose();
     super.dispose();
   }
 }

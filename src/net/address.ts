@@ -14,18 +14,20 @@ import { followPosition } from './position.ts';
 export function getHostUrl(): string {
   const { userConnections, hostUrl, loginHostUrl } = VeltoConstants;
   const entered = (isTrue(userConnections) ? hostUrl || loginHostUrl : loginHostUrl || hostUrl) ?? '';
-  // Only an address with a path becomes https. A slash at the end does not count as a path.
-  const known = entered.replace(/\/+$/, '');
-  const secure = known.lastIndexOf('https://');
-  const rest = known.slice(secure < 0 ? 'http://'.length : secure + 'https://'.length);
-  const address = rest.includes('/') ? `https://${rest.slice(0, rest.indexOf('/'))}` : known;
+  // An address with a path is cut to its host, with https. A slash at the end does not count as a path.
+  const trimmed = entered.replace(/\/+$/, '');
+  const schemeAt = trimmed.lastIndexOf('https://');
+  const withoutScheme = trimmed.slice(schemeAt < 0 ? 'http://'.length : schemeAt + 'https://'.length);
+  const address = withoutScheme.includes('/')
+    ? `https://${withoutScheme.slice(0, withoutScheme.indexOf('/'))}`
+    : trimmed;
   VeltoGlobal.getInstance().setPageHostUrl(address);
   return address;
 }
 
 const originOf = (address: string) => new URL(address, document.baseURI).origin;
 
-/** Tells the suite's own pages from those of other servers. */
+/** Whether an address belongs to the suite's server. */
 export const isSuiteAddress = (address: string): boolean => originOf(address) === originOf(getHostUrl());
 
 /** The device's id and system; both are empty where the shell's service fails. */
@@ -33,7 +35,7 @@ export async function findDevice(): Promise<Pick<DeviceInfo, 'uuid' | 'platform'
   try {
     return await nativeShell.deviceInfo();
   } catch (error) {
-    writeLog(`The device does not tell its id: ${messageOf(error)}`);
+    writeLog(`The device's id cannot be read: ${messageOf(error)}`);
     return { uuid: '', platform: '' };
   }
 }

@@ -1,42 +1,42 @@
-import { equalsIgnoreCase, foreignPage, isWebPage, plainAlert, VeltoGlobal } from '../base/index.ts';
+import { equalsIgnoreCase, webPageMessage, isWebPage, plainAlert, VeltoGlobal } from '../base/index.ts';
 import { readErrors, reportsErrors, tellsSessionEnd, type ServerError } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
 import { SuiteFailure, type Answer } from './failure.ts';
 import { currentSession, redirectToLoginPage } from './session.ts';
 
-const open = new Map<string, Promise<unknown>>();
+const openMessages = new Map<string, Promise<unknown>>();
 
-/** Shows a message once, although several requests may be refused together for the same reason. */
+/** Shows a message, unless the same one is open already: several requests may be refused for the same reason. */
 function showOnce(text: string): Promise<unknown> {
-  let shown = open.get(text);
-  if (!shown) {
-    shown = VeltoAlertBox.getInstance()
+  let message = openMessages.get(text);
+  if (!message) {
+    message = VeltoAlertBox.getInstance()
       .showConfirm(text)
-      .finally(() => open.delete(text));
-    open.set(text, shown);
+      .finally(() => openMessages.delete(text));
+    openMessages.set(text, message);
   }
-  return shown;
+  return message;
 }
 
-/** Lets the caller show an error itself: it returns true for those that it has shown. */
-export type TakeError = (error: ServerError) => boolean;
+/** Shows an error in the caller's own way. Returns true for an error that it has shown. */
+export type HandleError = (error: ServerError) => boolean;
 
-const isForUser = (error: ServerError, takeError?: TakeError) =>
-  !takeError?.(error) && equalsIgnoreCase(error.type, 'X');
+const isForUser = (error: ServerError, handleError?: HandleError) =>
+  !handleError?.(error) && equalsIgnoreCase(error.type, 'X');
 
-/** Shows the errors meant for the user; gives how many there are. `closed` runs as each message goes. */
-function showErrors(xml: string, closed?: () => void, takeError?: TakeError): number {
-  const shown = readErrors(xml).filter((error) => isForUser(error, takeError));
+/** Shows the errors meant for the user, and returns their number. `onClosed` is called as each message closes. */
+function showErrors(xml: string, onClosed?: () => void, handleError?: HandleError): number {
+  const shown = readErrors(xml).filter((error) => isForUser(error, handleError));
   for (const { message, description } of shown)
-    void showOnce(`Message : ${message}\nDescription: ${description}`).then(closed);
+    void showOnce(`Message : ${message}\nDescription: ${description}`).then(onClosed);
   return shown.length;
 }
 
 /** Shows the errors in a text with one or more `Errors`. */
-export function showServerErrors(text: string, takeError?: TakeError): void {
+export function showServerErrors(text: string, handleError?: HandleError): void {
   const errors = errorsIn(text);
   try {
-    showErrors(`<Root>${errors}</Root>`, undefined, takeError);
+    showErrors(`<Root>${errors}</Root>`, undefined, handleError);
   } catch {
     plainAlert(`Return Exception Message : ${errors}`);
   }
@@ -57,12 +57,12 @@ function endSession(text: string): void {
 const errorsIn = (text: string) => /<Errors>.*<\/Errors>/s.exec(text)?.[0] ?? '';
 
 /** Returns the errors that are meant for the user as one text; undefined where there are none. */
-function refusalText(text: string, takeError?: TakeError): string | undefined {
+function refusalText(text: string, handleError?: HandleError): string | undefined {
   const errors = errorsIn(text);
   try {
-    const told = readErrors(`<Root>${errors}</Root>`).filter((error) => isForUser(error, takeError));
-    return told.length
-      ? told.map(({ message, description }) => `${message}\n${description}`.trim()).join('\n')
+    const errorsForUser = readErrors(`<Root>${errors}</Root>`).filter((error) => isForUser(error, handleError));
+    return errorsForUser.length
+      ? errorsForUser.map(({ message, description }) => `${message}\n${description}`.trim()).join('\n')
       : undefined;
   } catch {
     return `Return Exception Message : ${errors}`;
@@ -72,50 +72,53 @@ function refusalText(text: string, takeError?: TakeError): string | undefined {
 export interface Expectation {
   /** The server's errors are not shown; the failure's message holds them. */
   quiet?: boolean;
-  takeError?: TakeError;
+  handleError?: HandleError;
   /** The request asks for a web page. */
   isPage?: boolean;
 }
 
-/** Ends the session, unless the answer belongs to an earlier one. During a sign-in its form tells the user. */
-function refuseSessionEnd(answer: Answer, askedIn: number): never {
-  const isCurrent = askedIn === currentSession();
+/**
+ * Throws because the server has ended the session. Opens the sign-in, unless the request belongs to an earlier session.
+ * During a sign-in, the form shows the failure.
+ */
+function throwSessionEnd(answer: Answer, requestSession: number): never {
+  const isCurrent = requestSession === currentSession();
   const isSignedIn = VeltoGlobal.getInstance().isSignedIn();
   if (isCurrent && isSignedIn) endSession(answer.text);
   throw new SuiteFailure('session', { words: (isCurrent && !isSignedIn) || undefined, answer });
 }
 
-/** Throws where the server has ended the session, or refuses what was asked. The user has been told, unless `quiet`. */
-export function refuseErrors(
+/** Throws if the server has ended the session, or refuses the request. The user has been told, unless `quiet`. */
+export function throwIfRefused(
   answer: Answer,
-  { quiet, takeError }: Expectation = {},
-  askedIn: number = currentSession(),
+  { quiet, handleError }: Expectation = {},
+  requestSession: number = currentSession(),
 ): void {
   const { text } = answer;
   const isFile = answer.file !== undefined;
-  if (tellsSessionEnd(text, isFile)) refuseSessionEnd(answer, askedIn);
+  if (tellsSessionEnd(text, isFile)) throwSessionEnd(answer, requestSession);
   if (!reportsErrors(text, isFile)) return;
-  if (quiet) throw new SuiteFailure('errors', { words: refusalText(text, takeError), answer });
+  if (quiet) throw new SuiteFailure('errors', { words: refusalText(text, handleError), answer });
   const errors = errorsIn(text);
-  if (errors) showServerErrors(errors, takeError);
+  if (errors) showServerErrors(errors, handleError);
   throw new SuiteFailure('errors', { answer });
 }
 
-/** Throws where the server has failed, or something else has answered in its place. */
-export function refuseFailure(answer: Answer, isPage = false): void {
+/** Throws if the server has failed, or if another one has answered with a web page, such as a network's sign-in. */
+export function throwIfFailed(answer: Answer, isPage = false): void {
   const { status, text } = answer;
   if (status < 200 || status > 299)
     throw new SuiteFailure('answer', {
       words: `The server has not answered (status ${status}). Please try again.`,
       answer,
     });
-  if (!isPage && isWebPage(text)) throw new SuiteFailure('answer', { words: foreignPage, answer });
+  if (!isPage && isWebPage(text)) throw new SuiteFailure('answer', { words: webPageMessage, answer });
 }
 
 /** Whether an answer that did not come through `askSuite` may be read. Shows the errors that it reports. */
-export function checkResponse(answer: Answer, takeError?: TakeError): boolean {
+export function checkResponse(answer: Answer, handleError?: HandleError): boolean {
   try {
-    refuseErrors(answer, { takeError });
+    throwIfRefused(answer, { handleError });
     return true;
   } catch {
     return false;

@@ -4,7 +4,7 @@ import type { Answer } from './failure.ts';
 import type { Method } from './plain.ts';
 import { VeltoRequestBuilder, type RequestOptions } from './request.ts';
 
-/** Values as they are: each is encoded once, here. What is undefined is left out. */
+/** Parameters of a question, not encoded: `queryOf` does that once. Undefined ones are left out. */
 export type Parameters = Record<string, string | number | boolean | null | undefined>;
 
 export const queryOf = (parameters: Parameters): string =>
@@ -16,14 +16,14 @@ export const queryOf = (parameters: Parameters): string =>
 
 /** A question to the suite, for `askSuite` and `askFile`. */
 export interface SuiteQuestion extends Omit<RequestOptions, 'isFile' | 'headers'> {
-  /** Path below /tarvex/. Addresses that the server tells may stand here as they are: "/a/b.json", "https://…". */
+  /** Path below /tarvex/, or an address as the server gives it: "/a/b.json", "https://…". */
   servlet: string;
   parameters?: Parameters;
   /** By default POST for a question with a form or JSON, else GET. A POST carries its parameters in the body. */
   method?: Method;
-  /** Form with files for the suite. The parameters travel in the address then. */
+  /** Form with files for the suite. The parameters are then part of the address. */
   form?: FormData;
-  /** Body that is sent as JSON; null leaves the body empty. The parameters travel in the address then, too. */
+  /** Body that is sent as JSON; null leaves the body empty. The parameters are then part of the address, too. */
   json?: unknown;
 }
 
@@ -39,7 +39,7 @@ function ask(question: SuiteQuestion, isFile = false): Promise<Answer> {
   const { servlet, parameters = {}, form, json, ...rest } = question;
   const isJson = json !== undefined;
   const { method = form || isJson ? 'POST' : 'GET', ...options } = rest;
-  const inBody = method === 'POST' && !form && !isJson && !options.carry;
+  const inBody = method === 'POST' && !form && !isJson && !options.sendBy;
   // The time in the address keeps caches from answering.
   const inAddress = method === 'GET' ? { dummyInt: dummyInt(), ...parameters } : parameters;
   const request = new VeltoRequestBuilder(method, suiteAddress(servlet, inBody ? {} : inAddress), {
@@ -52,8 +52,8 @@ function ask(question: SuiteQuestion, isFile = false): Promise<Answer> {
 }
 
 /**
- * Asks the suite's server and gives the text that it answers. It waits for the session, and throws a `SuiteFailure`
- * where there is no answer that can be used; `tellFailure` tells the user what he doesn't know yet.
+ * Asks the suite's server and returns the text of its answer. Waits for the session, and throws a `SuiteFailure` if no
+ * usable answer comes. The caller hands that to `tellFailure`, which tells the user unless he knows already.
  */
 export const askSuite = async (question: SuiteQuestion): Promise<string> => (await ask(question)).text;
 

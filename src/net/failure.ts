@@ -12,8 +12,8 @@ export const failureText = (error: unknown): string =>
  * when code could not be fetched, as that message says by itself what to do.
  */
 export function tellFailure(error: unknown, words = ''): void {
-  const told = failureText(error);
-  if (!told) return;
-  plainAlert(isCodeMissing(error) ? told : words + told);
+  const message = failureText(error);
+  if (!message) return;
+  plainAlert(isCodeMissing(error) ? message : words + message);
   writeLog((error instanceof Error && error.stack) || messageOf(error));
 }

@@ -160,7 +160,7 @@ describe('position', () => {
 });
 
 describe('weak network', () => {
-  const inEditor = { isOfflineEnabled: true, finishes: true };
+  const inEditor = { isOfflineEnabled: true, endsTransaction: true };
   beforeEach(() => {
     vi.spyOn(nativeShell, 'checkBandwidth').mockResolvedValue('POOR 2G');
   });
@@ -179,7 +179,7 @@ describe('weak network', () => {
   });
 
   test('is not looked at for anything else', async () => {
-    expect(await endingOf(request({ finishes: true }))).toBe('Welcome to the suite');
+    expect(await endingOf(request({ endsTransaction: true }))).toBe('Welcome to the suite');
   });
 });
 
@@ -249,6 +249,24 @@ describe('a server that never answers holds nobody up for ever', () => {
       expect(await failure).toMatchObject({ isKnown: false, message });
     },
   );
+
+  test('the transfer of a file ends when it makes no more progress', async () => {
+    const transfers: AbortSignal[] = [];
+    const sendBy = (
+      _: string,
+      { signal, onProgress }: { signal?: AbortSignal; onProgress?: (part: number) => void },
+    ) => {
+      transfers.push(signal!);
+      setTimeout(() => onProgress?.(0.5), 4000);
+      return new Promise<never>(() => {});
+    };
+    const failure = request({ ...change, quiet: true, patience: 5000, sendBy }).catch((error: unknown) => error);
+    await vi.advanceTimersByTimeAsync(8500);
+    expect(transfers.map(({ aborted }) => aborted)).toEqual([false]);
+    await vi.advanceTimersByTimeAsync(500);
+    expect(await failure).toMatchObject({ reason: 'network', isKnown: false });
+    expect(transfers[0]!.aborted).toBe(true);
+  });
 });
 
 test('a change whose answer got lost is not sent again by itself', async () => {

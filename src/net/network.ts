@@ -1,7 +1,7 @@
 import { VeltoGlobal } from '../base/index.ts';
 import { isPoor, nativeShell } from '../bridges/index.ts';
 
-/** The user works without the network, by his choice or because the device has none. */
+/** Whether the user works without the network, by his choice or because the device has none. */
 export const isOffline = (): boolean => VeltoGlobal.getInstance().offline || nativeShell.connectionType() === 'none';
 
 /** Whether the network is too weak to work on. */
@@ -16,7 +16,7 @@ export async function isNetworkPoor(): Promise<boolean> {
 /** Whether it makes sense to ask the server. */
 export const isServerInReach = async (): Promise<boolean> => !isOffline() && !(await isNetworkPoor());
 
-/** The page's view of its network: "online:WiFi connection", for instance. */
+/** Describes the network for page scripts: "online:WiFi connection", for instance. */
 export function checkConnection(): string {
   const names: Record<string, string> = {
     unknown: 'Unknown connection',

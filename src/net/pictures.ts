@@ -9,7 +9,7 @@ export async function downloadPicture(address: string, path: string): Promise<vo
   await nativeShell.files.write(path, picture);
 }
 
-/** Address of the device's own copy, good as long as the page lives. Null where there is none. */
+/** Returns the address of a stored picture, which is valid as long as the page lives. Null if there is none. */
 export async function findPicture(path: string): Promise<string | null> {
   const picture = await nativeShell.files.read(path);
   if (!picture) return null;

@@ -8,10 +8,10 @@ export interface PlainOptions {
   body?: string | FormData;
   headers?: Record<string, string>;
   signal?: AbortSignal;
-  /** The answer is a file, and comes as one. */
+  /** The answer is wanted as a file. */
   isFile?: boolean;
-  /** Called with the part of the body that has been sent, from 0 to 1. */
-  onProgress?: (part: number) => void;
+  /** Called with the fraction of the body that has been sent, from 0 to 1. */
+  onProgress?: (fraction: number) => void;
 }
 
 /** Sends a request by XMLHttpRequest, because `fetch` reports no upload progress. */

@@ -13,23 +13,27 @@ import { deviceValue } from '../storage/index.ts';
 import { SuiteFailure } from './failure.ts';
 
 /** Milliseconds for which the outcome of a search is valid, so that not every request waits for the device. */
-const freshFor = 60_000;
+const searchValidity = 60_000;
 
-let foundAt = -Infinity;
-let missedAt = -Infinity;
+let lastFound = -Infinity;
+let lastMissed = -Infinity;
 let search: Promise<void> | undefined;
 let question: Promise<boolean> | undefined;
-let goesWithout = false;
+/** The user has agreed to work without a position. */
+let isPositionWaived = false;
 
-/** Called at each sign-in: the position is looked for, and the user asked about it, anew. */
+/** Called at each sign-in, so that the app looks for the position again, and asks the user again if there is none. */
 export function forgetPosition(): void {
-  foundAt = missedAt = -Infinity;
-  goesWithout = false;
+  lastFound = lastMissed = -Infinity;
+  isPositionWaived = false;
 }
 
-/** Whether a request has to wait for the position before it leaves. */
+/**
+ * Whether a request has to wait for the position before it is sent. `GEO_POS_OPTION` is "0" for no positions, "1" if
+ * the user may go on without one, "2" or "3" if they are required.
+ */
 export const isPositionWanted = (): boolean =>
-  VeltoConstants.GEO_POS_OPTION !== '0' && !VeltoGlobal.getInstance().isHostedMode() && !goesWithout;
+  VeltoConstants.GEO_POS_OPTION !== '0' && !VeltoGlobal.getInstance().isHostedMode() && !isPositionWaived;
 
 const sixDecimals = (degrees: number) => String(Number(degrees.toFixed(6)));
 
@@ -40,23 +44,23 @@ async function readPosition(): Promise<void> {
   VeltoConstants.currentGeoPosName = place.slice(0, 250);
   VeltoConstants.geoPosAccuracy = accuracy;
   VeltoConstants.geoPosStatus = true;
-  foundAt = performance.now();
+  lastFound = performance.now();
   void deviceValue('CURRENT_GEO_POS').keep(VeltoConstants.currentGeoPos);
   void deviceValue('CURRENT_GEO_POS_NAME').keep(VeltoConstants.currentGeoPosName);
   void deviceValue('GEOPOS_ACCURACY').keep(VeltoConstants.geoPosAccuracy);
 }
 
 /**
- * Makes sure that the current position is one of the last minute. Requests that ask together wait for one answer; quiet
- * ones that may go on without a position don't search again right after a search in vain.
+ * Makes sure that the current position is not older than a minute. Requests at the same time share one search. Quiet
+ * ones that may go on without a position don't search again for a minute after a search in vain.
  */
 export async function findPosition(isQuiet = false): Promise<void> {
-  const isFresh = (time: number) => performance.now() - time < freshFor;
-  if (isFresh(foundAt) || (isQuiet && isFresh(missedAt))) return;
+  const isFresh = (time: number) => performance.now() - time < searchValidity;
+  if (isFresh(lastFound) || (isQuiet && isFresh(lastMissed))) return;
   await (search ??= readPosition().finally(() => (search = undefined)));
 }
 
-/** Looks for the position while the request is already on its way: a later one carries it. */
+/** Looks for the position without holding up the request at hand. Later requests send it. */
 export async function followPosition(): Promise<void> {
   if (VeltoGlobal.getInstance().deviceOS === 'Other') return;
   try {
@@ -76,7 +80,7 @@ const failures = [
 ];
 
 /** Returns the question or message for the user when there is no position. */
-function wordsFor(error: unknown): string {
+function missingPositionText(error: unknown): string {
   const failure = failures[Number(error instanceof NativeFailure && error.reason)] ?? failures[0]!;
   const option = VeltoConstants.GEO_POS_OPTION;
   if (option === '1') return `Message : ${failure}\nDescription: Do you want to continue without GPS ?`;
@@ -85,22 +89,22 @@ function wordsFor(error: unknown): string {
 }
 
 async function ask(error: unknown): Promise<boolean> {
-  const words = wordsFor(error);
+  const words = missingPositionText(error);
   if (VeltoConstants.GEO_POS_OPTION === '1') return VeltoAlertBox.getInstance().showConfirm(words);
   plainAlert(words);
   return false;
 }
 
-/** Tells the user that there is no position; gives whether requests may leave without one. */
-export async function goesOnWithoutPosition(error: unknown): Promise<boolean> {
-  goesWithout = await (question ??= ask(error).finally(() => (question = undefined)));
-  return goesWithout;
+/** Tells the user that there is no position. Returns whether requests may be sent without one. */
+export async function confirmMissingPosition(error: unknown): Promise<boolean> {
+  isPositionWaived = await (question ??= ask(error).finally(() => (question = undefined)));
+  return isPositionWaived;
 }
 
 /** Lets a quiet request go on without a position. Throws if the suite requires one. */
 export function goOnQuietly(error: unknown): void {
-  if (VeltoConstants.GEO_POS_OPTION !== '1') throw new SuiteFailure('gps', { words: wordsFor(error) });
-  missedAt = performance.now();
+  if (VeltoConstants.GEO_POS_OPTION !== '1') throw new SuiteFailure('gps', { words: missingPositionText(error) });
+  lastMissed = performance.now();
 }
 
 /** Shows the device's location settings if the suite requires a position, and returns the device's answer. */

@@ -2,18 +2,18 @@ import { busyStack, messageOf, plainAlert, VeltoGlobal, writeLog } from '../base
 import { sessionCodes } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
 import { appendDeviceParams } from './address.ts';
-import { refuseErrors, refuseFailure, type Expectation } from './answers.ts';
+import { throwIfRefused, throwIfFailed, type Expectation } from './answers.ts';
 import { SuiteFailure, type Answer } from './failure.ts';
 import { isNetworkPoor, isOffline } from './network.ts';
 import { plainRequest, type Method, type PlainOptions } from './plain.ts';
 import { currentSession, hasSession } from './session.ts';
-import { findPosition, goesOnWithoutPosition, goOnQuietly, isPositionWanted } from './position.ts';
+import { findPosition, confirmMissingPosition, goOnQuietly, isPositionWanted } from './position.ts';
 
 export interface RequestOptions extends Expectation, Omit<PlainOptions, 'body'> {
   /** The request shows no busy indicator and asks the user nothing. Only the caller learns of a failure. */
   quiet?: boolean;
-  /** Sends the request in another way than the page's own. Large files are sent by the device. */
-  carry?: (address: string) => Promise<Answer>;
+  /** Sends the request instead of the page. By this, the device sends large files. */
+  sendBy?: (address: string, transfer: Pick<PlainOptions, 'signal' | 'onProgress'>) => Promise<Answer>;
   /** Ends the request without a message. */
   signal?: AbortSignal;
   /**
@@ -23,17 +23,18 @@ export interface RequestOptions extends Expectation, Omit<PlainOptions, 'body'> 
   isRepeatable?: boolean;
   /** Longest time to wait for an answer, in milliseconds. */
   patience?: number;
-  /** A quiet request waits for the device's position too, where the suite wants one. All others do. */
+  /** A quiet request waits for the device's position too, if the suite wants one. All others always do. */
   needsPosition?: boolean;
   /** The request comes from an editor that can go on without the server, so that a weak network isn't worth a try. */
   isOfflineEnabled?: boolean;
   /** The request ends the transaction of such an editor. */
-  finishes?: boolean;
+  endsTransaction?: boolean;
 }
 
-const usualPatience = 180_000;
+/** Longest time to wait for an answer, in milliseconds, where the question sets none. */
+const defaultPatience = 180_000;
 
-/** How a request has ended: by an answer or failure, the time limit, the user or the caller. */
+/** How a request has ended: by an answer or failure, by the time limit, by the user ('left') or by the caller. */
 type Ending = 'answered' | 'limit' | 'left' | 'caller';
 
 /**
@@ -41,8 +42,8 @@ type Ending = 'answered' | 'limit' | 'left' | 'caller';
  * the request himself. A change that must not be sent twice has no time limit, because it may set off long work.
  */
 class Limit {
-  private readonly leaving = new AbortController();
-  private readonly withdraw: () => void;
+  private readonly controller = new AbortController();
+  private readonly withdrawWayOut: () => void;
   private timer = 0;
   ending: Ending = 'answered';
 
@@ -50,14 +51,14 @@ class Limit {
     private readonly patience: number | null,
     private readonly caller?: AbortSignal,
   ) {
-    this.withdraw = busyStack.size ? busyStack.offerWayOut(() => this.end('left')) : () => {};
+    this.withdrawWayOut = busyStack.size ? busyStack.offerWayOut(() => this.end('left')) : () => {};
     caller?.addEventListener('abort', this.endByCaller);
     if (caller?.aborted) this.endByCaller();
     this.begin();
   }
 
   get signal(): AbortSignal {
-    return this.leaving.signal;
+    return this.controller.signal;
   }
 
   begin(): void {
@@ -70,11 +71,11 @@ class Limit {
   private end(ending: Ending): void {
     if (this.signal.aborted) return;
     this.ending = ending;
-    this.leaving.abort();
+    this.controller.abort();
   }
 
   /** Waits for work that cannot take a signal, until it is done or the request has ended. */
-  async hold<T>(work: Promise<T>): Promise<T> {
+  async waitFor<T>(work: Promise<T>): Promise<T> {
     const { signal } = this;
     return Promise.race([
       work,
@@ -84,7 +85,7 @@ class Limit {
 
   stop(): void {
     clearTimeout(this.timer);
-    this.withdraw();
+    this.withdrawWayOut();
     this.caller?.removeEventListener('abort', this.endByCaller);
   }
 }
@@ -113,7 +114,7 @@ function warnOfNetwork(): Promise<boolean> {
     .finally(() => (networkWarning = undefined)));
 }
 
-/** Takes one request of the app to the server and gives the checked answer. */
+/** Sends one request of the app to the server, and returns the checked answer. */
 export class VeltoRequestBuilder {
   private busy = false;
 
@@ -132,7 +133,7 @@ export class VeltoRequestBuilder {
     }
   }
 
-  /** The request holds at most one level of the busy stack, and none while the user is asked something. */
+  /** Shows or hides the busy indicator. It is hidden while the user is asked something. */
   private setBusy(busy: boolean): void {
     if (this.options.quiet || busy === this.busy) return;
     this.busy = busy;
@@ -140,9 +141,9 @@ export class VeltoRequestBuilder {
   }
 
   private async send(body?: string | FormData): Promise<Answer> {
-    const { quiet, isOfflineEnabled, finishes, needsPosition = !quiet } = this.options;
+    const { quiet, isOfflineEnabled, endsTransaction, needsPosition = !quiet } = this.options;
     const automatic = VeltoGlobal.getInstance().connectionMode === 'AUTO';
-    if (isOfflineEnabled && (automatic || finishes) && (await this.findsPoorNetwork())) {
+    if (isOfflineEnabled && (automatic || endsTransaction) && (await this.checkBandwidth())) {
       if (!automatic) return notFinished;
       this.setBusy(false);
       if (quiet) throw new SuiteFailure('poor', { words: true });
@@ -153,7 +154,8 @@ export class VeltoRequestBuilder {
     return this.exchange(body);
   }
 
-  private async findsPoorNetwork(): Promise<boolean> {
+  /** Measures the network while the busy indicator says so. Returns true when it is too weak to work on. */
+  private async checkBandwidth(): Promise<boolean> {
     const text = busyStack.info;
     busyStack.setInfo('Checking Bandwidth');
     try {
@@ -170,41 +172,44 @@ export class VeltoRequestBuilder {
     } catch (error) {
       if (quiet) return goOnQuietly(error);
       this.setBusy(false);
-      if (!(await goesOnWithoutPosition(error))) throw new SuiteFailure('gps');
+      if (!(await confirmMissingPosition(error))) throw new SuiteFailure('gps');
     }
   }
 
   private async exchange(body?: string | FormData, isRepeat = false): Promise<Answer> {
     this.setBusy(true);
-    const { quiet, carry, signal, onProgress, isRepeatable = this.method === 'GET' } = this.options;
+    const { quiet, sendBy, signal, onProgress, isRepeatable = this.method === 'GET' } = this.options;
     const session = currentSession();
     const wasOffline = isOffline();
     // An invalid address throws here, or it would be reported as a lost network.
     const { href } = new URL(await appendDeviceParams(this.url), document.baseURI);
-    const hasLimit = !carry && (quiet || isRepeatable);
-    const limit = new Limit(hasLimit ? (this.options.patience ?? usualPatience) : null, signal);
+    const hasLimit = quiet || isRepeatable;
+    const limit = new Limit(hasLimit ? (this.options.patience ?? defaultPatience) : null, signal);
     const ask = async () => {
       if (!(await hasSession())) return { status: 200, text: sessionCodes[0] };
-      if (carry) return carry(href);
-      const told = (part: number) => {
+      const onPartSent = (fraction: number) => {
         limit.begin();
-        onProgress?.(part);
+        onProgress?.(fraction);
       };
+      if (sendBy) return sendBy(href, { signal: limit.signal, onProgress: onPartSent });
       const options = { ...this.options, body, signal: limit.signal };
-      return plainRequest(this.method, href, { ...options, onProgress: body instanceof FormData ? told : undefined });
+      return plainRequest(this.method, href, {
+        ...options,
+        onProgress: body instanceof FormData ? onPartSent : undefined,
+      });
     };
     const answer = await limit
-      .hold(ask())
+      .waitFor(ask())
       .catch((error) => {
-        if (limit.ending === 'answered' && (carry || error instanceof SuiteFailure)) throw error;
+        if (limit.ending === 'answered' && (sendBy || error instanceof SuiteFailure)) throw error;
         writeLog(`No answer from the server: ${messageOf(error)}`);
         return null;
       })
       .finally(() => limit.stop());
     this.setBusy(false);
     if (answer) {
-      refuseErrors(answer, this.options, session);
-      refuseFailure(answer, this.options.isPage);
+      throwIfRefused(answer, this.options, session);
+      throwIfFailed(answer, this.options.isPage);
       return answer;
     }
     if (limit.ending === 'caller') throw new SuiteFailure('network');

@@ -13,29 +13,31 @@ export function beginSession(signedIn: boolean): void {
   if (signedIn) Object.assign(VeltoGlobal.getInstance(), { sessionOut: false, loginReopened: false });
 }
 
-let waiting: (() => Promise<boolean>) | null = null;
+/** Opens the session on the server; null when it is open, or when nobody has signed in. */
+let openPendingSession: (() => Promise<boolean>) | null = null;
 
 /**
- * The user has signed in without a network, so the server doesn't know him yet. His first request that has a network
- * calls `open`, and all others wait for it. If it gives false, he has to sign in again.
+ * Called when the user has signed in without a network, so that he has no session on the server yet. The next request
+ * calls `open`, and all others wait for it. If it returns false, he has to sign in again.
  */
 export function waitForSession(open: () => Promise<boolean>): void {
   let opening: Promise<boolean> | undefined;
-  const wait = async () => {
+  const openOnce = async () => {
     opening ??= open().finally(() => (opening = undefined));
     const isOpen = await opening;
-    end();
+    stopWaiting();
     return isOpen;
   };
-  const end = () => {
-    if (waiting === wait) waiting = null;
+  const stopWaiting = () => {
+    if (openPendingSession === openOnce) openPendingSession = null;
     stopListening();
   };
-  const stopListening = VeltoGlobal.getInstance().events.on('signedIn', (signedIn) => signedIn || end());
-  waiting = wait;
+  const stopListening = VeltoGlobal.getInstance().events.on('signedIn', (signedIn) => signedIn || stopWaiting());
+  openPendingSession = openOnce;
 }
 
-export const hasSession = async (): Promise<boolean> => !waiting || waiting();
+/** Whether the user has a session on the server. One that is pending is opened first. */
+export const hasSession = async (): Promise<boolean> => !openPendingSession || openPendingSession();
 
 /** Opens the sign-in. Its code may be missing when there is no network; the user can try until it has loaded. */
 async function openLogin(): Promise<void> {
@@ -51,7 +53,7 @@ async function openLogin(): Promise<void> {
   }
 }
 
-/** Leads to the sign-in that the page was started with. */
+/** Opens the sign-in by which the page was started. */
 export function redirectToLoginPage(): void {
   const state = VeltoGlobal.getInstance();
   state.sessionOut = true;

@@ -27,37 +27,38 @@ export function cacheKey(name: string): string {
 export interface CachedQuestion extends SuiteQuestion {
   /** Name under which the answer is cached. */
   name: string;
-  /** Rejects broken answers, so that they are never cached. XML is checked where nothing is said. */
+  /** Whether an answer is whole. Others are never cached. By default, the answer must be XML. */
   isUsable?: (text: string) => boolean;
   /** Shown while the server is asked. */
   info?: string;
   /** The answer holds the user's rights: an old copy counts only while the server cannot be reached. */
-  tellsRights?: boolean;
+  holdsRights?: boolean;
 }
 
-/** Keys of the answers that are as new as this session. */
-const answered = perSession(() => new Set<string>());
+/** Keys of the answers that were cached in this session. */
+const currentKeys = perSession(() => new Set<string>());
 
-/** The empty text when nothing is cached. */
+/** Reads a cached answer. Resolves to the empty text when there is none. */
 export const findCached = async (name: string): Promise<string> => checkNull(await userCopy(cacheKey(name)).read());
 
 /** Caches an answer. When the device is full, the app works on and asks the server again next time. */
 export async function keepCached(name: string, text: string): Promise<void> {
   const key = cacheKey(name);
-  const session = answered();
-  if (await userCopy(key).keep(text)) session.add(key);
-  else session.delete(key);
+  const keys = currentKeys();
+  if (await userCopy(key).keep(text)) keys.add(key);
+  else keys.delete(key);
 }
 
 /** Makes `askCached` ask the server again, after a change that the cached answer does not show. */
-export const forgetAnswer = (name: string): boolean => answered().delete(cacheKey(name));
+export const forgetAnswer = (name: string): boolean => currentKeys().delete(cacheKey(name));
 
 /** How long to wait for fresh rights before the old copy is used, in milliseconds. */
-const patience = 3000;
+const rightsPatience = 3000;
 
+/** Asks for a new answer within the limit. Resolves to the old copy when the server cannot be reached. */
 async function renew(question: CachedQuestion, copy: string): Promise<string> {
   try {
-    return await askAnew({ ...question, quiet: true, signal: AbortSignal.timeout(patience) });
+    return await askAnew({ ...question, quiet: true, signal: AbortSignal.timeout(rightsPatience) });
   } catch (error) {
     if (error instanceof SuiteFailure && error.reason === 'network') return copy;
     throw error;
@@ -71,9 +72,9 @@ async function renew(question: CachedQuestion, copy: string): Promise<string> {
 export async function askCached(question: CachedQuestion): Promise<string> {
   const copy = await findCached(question.name);
   if (!copy) return askAnew(question);
-  if (isOffline() || answered().has(cacheKey(question.name))) return copy;
+  if (isOffline() || currentKeys().has(cacheKey(question.name))) return copy;
   const renewed = renew(question, copy);
-  if (question.tellsRights) return renewed;
+  if (question.holdsRights) return renewed;
   renewed.catch((error) => debugLog(`${question.name} stays as it was: ${messageOf(error)}`));
   return copy;
 }
@@ -89,13 +90,13 @@ export function isXml(text: string): boolean {
 
 /** Asks the server without looking into the cache, and caches the answer. */
 export async function askAnew(question: CachedQuestion): Promise<string> {
-  const { name, isUsable = isXml, info = 'Loading', tellsRights: _, ...asked } = question;
-  const session = answered();
-  if (!asked.quiet) VeltoGlobal.getInstance().setLoadingInfo(info);
-  const text = await askSuite(asked);
+  const { name, isUsable = isXml, info = 'Loading', holdsRights: _, ...request } = question;
+  const keys = currentKeys();
+  if (!request.quiet) VeltoGlobal.getInstance().setLoadingInfo(info);
+  const text = await askSuite(request);
   if (!isUsable(text)) throw new SuiteFailure('answer', { words: 'The server has not answered. Please try again.' });
-  // Somebody else may have signed in meanwhile: the answer does not belong into his storage.
-  if (session === answered()) await keepCached(name, text);
+  // If another user has signed in meanwhile, the answer does not belong into his storage.
+  if (keys === currentKeys()) await keepCached(name, text);
   return text;
 }
 

@@ -13,8 +13,8 @@ export interface ObjectStart {
   presets?: Record<string, string>;
   /** Narrows a list when it opens, until the user searches in it otherwise. */
   query?: FeedQuery;
-  /** Id of the link that has led here. It is not offered again. */
-  cameBy?: string;
+  /** Id of the link that opened the screen. It is not offered again. */
+  sourceLinkId?: string;
   /** Parameters of a wizard that is opened from outside the app: XML whose `startForm` names its first form. */
   wizardParameters?: string;
 }
@@ -24,7 +24,8 @@ export type ObjectScreen = {
   [Name in keyof Screens]: [entry: MenuEntry, start?: ObjectStart] extends Screens[Name] ? Name : never;
 }[keyof Screens];
 
-const screens: Record<string, ObjectScreen> = {
+/** By object type. */
+const screensByType: Record<string, ObjectScreen> = {
   T: 'feed',
   W: 'editor',
   Z: 'editor',
@@ -39,8 +40,8 @@ const screens: Record<string, ObjectScreen> = {
   A: 'component',
   J: 'component',
 };
-/** Objects with a screen of their own. */
-const ownScreens: Record<string, ObjectScreen> = {
+/** By object type and name, for objects with a screen of their own. */
+const screensByObject: Record<string, ObjectScreen> = {
   'S survey_tracking': 'surveyTracking',
   'S emp_survey_summary': 'surveySummary',
   'A message_comp': 'notifications',
@@ -49,11 +50,11 @@ const ownScreens: Record<string, ObjectScreen> = {
 /** Name of the screen that shows an entry; null when there is none for its type. */
 export function getScreenName({ objType, objName }: Pick<MenuEntry, 'objType' | 'objName'>): ObjectScreen | null {
   const letter = objType.trim().toUpperCase();
-  return ownScreens[`${letter} ${objName}`] ?? screens[letter] ?? null;
+  return screensByObject[`${letter} ${objName}`] ?? screensByType[letter] ?? null;
 }
 
 /** Whether the user may work on an object without a network. */
 export function isObjOfflineEnabled(objName: string): boolean {
-  const listed = deviceValue(`OFFLINE-OBJ-${VeltoConstants.userId}`).list;
-  return listed.includes(objName) && !VeltoGlobal.getInstance().isHostedMode();
+  const offlineObjects = deviceValue(`OFFLINE-OBJ-${VeltoConstants.userId}`).list;
+  return offlineObjects.includes(objName) && !VeltoGlobal.getInstance().isHostedMode();
 }

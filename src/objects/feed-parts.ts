@@ -1,11 +1,11 @@
 import type { ActionInfoBean, FeedArgument, TransactionRow } from '../contract/index.ts';
 import type { Widget } from '../kit/index.ts';
-import type { KeptTransaction } from '../offline/index.ts';
+import type { WaitingTransaction } from '../offline/index.ts';
 import type { ObjDetails } from './obj-details.ts';
 
-/** A row of a feed: a record of the object, or a transaction (`kept`) that waits on the device. */
+/** A row of a feed: a record of the object, or a transaction that is `waiting` on the device. */
 export interface FeedRow extends TransactionRow {
-  kept?: KeptTransaction;
+  waiting?: WaitingTransaction;
 }
 
 /** Conditions that a request for rows has beside the search text. */
@@ -13,7 +13,7 @@ export interface FeedQuery {
   /** Filters in the language of `contract/filters.ts`; empty for all records. */
   expression: string;
   /** Search arguments of the object. */
-  given: readonly FeedArgument[];
+  feedArguments: readonly FeedArgument[];
 }
 
 /** Rows of one form that are on the device, in a feed or in an editor. */
@@ -22,8 +22,8 @@ export interface RowList {
   readonly formNo: number;
   /** All rows, also those that a filter hides. */
   readonly rows: readonly FeedRow[];
-  /** All rows show until the user chooses otherwise here, whatever he has saved for lists of this form. */
-  readonly beginsWhole?: boolean;
+  /** The list begins without the filters that the user has switched on by default. */
+  readonly startsUnfiltered?: boolean;
   /** Draws the rows again, after a change of the filter or of their marks. */
   redraw(): void;
   /** Opens a panel beside the rows, on a phone over them; null closes it. The one before is disposed. */
@@ -58,43 +58,43 @@ export interface FeedPart {
   /** Element under the search box, which the part keeps up to date. */
   readonly line?: HTMLElement;
   readonly query?: FeedQuery;
-  /** Whether the user must enter something before the server is asked. `askUser` shows him where. */
-  readonly isWaiting?: boolean;
+  /** The user must enter something before the server is asked. `askUser` shows where. */
+  readonly needsInput?: boolean;
   askUser?(): void;
   /** Filters rows on the device, without a request. */
   keeps?(row: FeedRow): boolean;
   /** Adds content and controls to the element of a row. */
   draw?(element: HTMLElement, row: FeedRow): void;
   /** Buttons for the rows that are chosen. */
-  offer?(rows: readonly FeedRow[]): readonly HTMLElement[];
+  createButtons?(rows: readonly FeedRow[]): readonly HTMLElement[];
   /** Called when other rows are loaded or chosen. */
-  follow?(): void;
+  onRowsChange?(): void;
   dispose?(): void;
 }
 
-type Create = (host: FeedHost) => FeedPart | Promise<FeedPart>;
-const loaders: (() => Promise<Create>)[] = [];
+type CreateFeedPart = (host: FeedHost) => FeedPart | Promise<FeedPart>;
+const loaders: (() => Promise<CreateFeedPart>)[] = [];
 
 /**
  * Registers a part from a feature's `contribution.ts`. `load` should use `import()`: it runs while the first feed loads
  * its object.
  */
-export const registerFeedPart = (load: () => Promise<Create>): void => void loaders.push(load);
+export const registerFeedPart = (load: () => Promise<CreateFeedPart>): void => void loaders.push(load);
 
 /**
- * Loads the registered parts, and gives a function that creates them for a feed page. A part that fails is reported and
- * left out.
+ * Loads the registered parts, and returns a function that creates them for a feed page. A part that fails is reported
+ * and left out.
  */
-export function loadFeedParts(failed: (error: unknown) => void): (host: FeedHost) => Promise<FeedPart[]> {
-  const loading = loaders.map((load) => load().catch(failed));
+export function loadFeedParts(onError: (error: unknown) => void): (host: FeedHost) => Promise<FeedPart[]> {
+  const loading = loaders.map((load) => load().catch(onError));
   return async (host) => {
-    const creating = loading.map(async (maker) => (await maker)?.(host));
-    const parts = await Promise.all(creating.map((part) => part.catch(failed)));
+    const creating = loading.map(async (loadedPart) => (await loadedPart)?.(host));
+    const parts = await Promise.all(creating.map((part) => part.catch(onError)));
     return parts.filter((part) => part instanceof Object);
   };
 }
 
-/** Keeps those of a list's rows that the user wants to see. */
+/** A filter by which the user chooses the rows that a list shows. */
 export interface RowFilter {
   /** Button that lets the user choose the rows. */
   readonly button: HTMLElement;
@@ -102,7 +102,7 @@ export interface RowFilter {
   readonly isActive: boolean;
   keeps(row: FeedRow): boolean;
   /** Called when other rows are loaded. */
-  follow(): void;
+  onRowsChange(): void;
 }
 /** Creates the filter of a list. The user's choice is remembered for each form, as long as `owner` lives. */
 type CreateRowFilter = (list: RowList, owner: object) => RowFilter;

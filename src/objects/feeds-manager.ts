@@ -25,22 +25,22 @@ export function matches(
   type: FeedMatchType,
   optionsOf?: OptionsOf,
 ): (feed: Feed) => boolean {
-  const wanted = value.toUpperCase();
+  const upperCaseValue = value.toUpperCase();
   const fits = {
-    [FeedMatchType.contains]: (text: string) => text.toUpperCase().includes(wanted),
+    [FeedMatchType.contains]: (text: string) => text.toUpperCase().includes(upperCaseValue),
     [FeedMatchType.equals]: (text: string) => text === value,
-    [FeedMatchType.startsWith]: (text: string) => text.toUpperCase().startsWith(wanted),
+    [FeedMatchType.startsWith]: (text: string) => text.toUpperCase().startsWith(upperCaseValue),
   }[type];
   const names = columns.split(',').map((name) => name.trim());
-  const all = names.includes('');
+  const searchesAllColumns = names.includes('');
   return ({ values }) =>
-    (all ? Object.keys(values) : names).some((name) => {
+    (searchesAllColumns ? Object.keys(values) : names).some((name) => {
       const text = values[name];
       return text ? fits(optionsOf?.(name)?.get(text) ?? text) : false;
     });
 }
 
-/** A day in one of the patterns, in milliseconds. */
+/** Reads dates in a pattern, as milliseconds. Missing dates come first; NaN stands for a text that is no date. */
 const readDate =
   (pattern: () => string) =>
   (text: string): number => {
@@ -52,21 +52,21 @@ const readDate =
     }
   };
 
-const kinds: ((text: string) => number)[] = [
+const valueReaders: ((text: string) => number)[] = [
   Number,
   readDate(() => VeltoConstants.applDateFormat),
   readDate(() => VeltoConstants.applDateTimeFormat),
 ];
 
-/** Sorts a column as numbers, dates or times when every value is one, otherwise as texts. */
+/** Sort keys of a column's texts: numbers if all texts are numbers, or all dates, or all times; otherwise the texts. */
 function sortKeys(texts: string[]): (number | string)[] {
-  for (const read of kinds) {
-    const known = new Map<string, number>();
+  for (const read of valueReaders) {
+    const numbers = new Map<string, number>();
     const isKind = texts.every((text) => {
-      if (!known.has(text)) known.set(text, read(text));
-      return !Number.isNaN(known.get(text));
+      if (!numbers.has(text)) numbers.set(text, read(text));
+      return !Number.isNaN(numbers.get(text));
     });
-    if (isKind) return texts.map((text) => known.get(text)!);
+    if (isKind) return texts.map((text) => numbers.get(text)!);
   }
   return texts;
 }
@@ -77,8 +77,8 @@ export class FeedsManager<Row extends Feed> {
   /** Whether a search shows selected rows, unselected ones, or all. */
   view: FeedSelectionMode = 'A';
   ascending = true;
-  /** Rows that the last filter has kept. */
-  private current: readonly Row[];
+  /** Rows that passed the last filter. */
+  private filtered: readonly Row[];
   /** Rows that show, in their order. */
   visible: readonly Row[];
 
@@ -86,7 +86,7 @@ export class FeedsManager<Row extends Feed> {
     private readonly feeds: readonly Row[],
     private readonly optionsOf?: OptionsOf,
   ) {
-    this.current = this.visible = feeds;
+    this.filtered = this.visible = feeds;
   }
 
   private find(rows: readonly Row[], columns: string, values: string[]): readonly Row[] {
@@ -94,31 +94,35 @@ export class FeedsManager<Row extends Feed> {
     return rows.filter((row) => tests.every((test) => test(row)));
   }
 
-  /** Shows the rows that hold every value; without a value, all rows. */
+  /** Shows the filtered rows that contain every value; without values, all filtered rows. */
   search(columns: string, ...values: string[]): void {
-    const wanted = values.filter(Boolean);
+    const searchValues = values.filter(Boolean);
     const isInView = ({ selected }: Row) => this.view === 'A' || (selected === 'Y') === (this.view === 'S');
-    this.visible = wanted.length ? this.find(this.current, columns, wanted).filter(isInView) : this.current;
+    this.visible = searchValues.length
+      ? this.find(this.filtered, columns, searchValues).filter(isInView)
+      : this.filtered;
   }
 
-  /** Keeps selected rows ("MAPPED"), unselected ones ("NOTMAPPED"), or both, of those that hold the value. */
+  /**
+   * Filters the rows that contain the value: selected ones ("MAPPED"), unselected ones ("NOTMAPPED"), or both. Without
+   * a value, all rows show. Throws if no row fits, and then shows all of that kind.
+   */
   filterMapped(columns: string, value: string, view: string): void {
-    const [mapped, others] = ['Y', ''].map((wanted) =>
-      this.feeds.filter(({ selected }) => (selected === 'Y') === (wanted === 'Y')),
-    ) as [Row[], Row[]];
-    const groups: Record<string, Row[]> = { MAPPED: mapped, NOTMAPPED: others };
+    const mapped = this.feeds.filter(({ selected }) => selected === 'Y');
+    const others = this.feeds.filter(({ selected }) => selected !== 'Y');
+    const groups: Record<string, readonly Row[]> = { MAPPED: mapped, NOTMAPPED: others };
     const found = value ? this.find(groups[view] ?? [...others, ...mapped], columns, [value]) : this.feeds;
     this.visible = found.length ? found : (groups[view] ?? this.feeds);
     if (!found.length) throw new Error('No match found.');
-    this.current = found;
+    this.filtered = found;
   }
 
   /** Rows with equal values keep their order, in both directions. */
   sortFeedsOnColumn(column: string): void {
-    const keys = sortKeys(this.current.map(({ values }) => (values[column] ?? '').trim()));
+    const keys = sortKeys(this.filtered.map(({ values }) => (values[column] ?? '').trim()));
     const sign = this.ascending ? 1 : -1;
-    const order = this.current.map((row, index) => ({ row, key: keys[index]! }));
-    order.sort((one, other) => (one.key === other.key ? 0 : one.key < other.key ? -sign : sign));
-    this.current = this.visible = order.map(({ row }) => row);
+    const sorted = this.filtered.map((row, index) => ({ row, key: keys[index]! }));
+    sorted.sort((one, other) => (one.key === other.key ? 0 : one.key < other.key ? -sign : sign));
+    this.filtered = this.visible = sorted.map(({ row }) => row);
   }
 }

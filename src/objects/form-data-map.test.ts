@@ -42,8 +42,8 @@ test('a row counts as edited from its first change on', () => {
 
 test('rows of a sub-form change under their own parent only', () => {
   const map = mapOf(row(3, 1, '', { item: 'A' }), row(3, 2, '', { item: 'B' }));
-  const told = [row(3, 4, 'A', { item: 'B' })];
-  expect(map.loadSubRows(3, 'item', 'B', told).map(({ domId }) => domId)).toEqual([4]);
+  const answer = [row(3, 4, 'A', { item: 'B' })];
+  expect(map.loadSubRows(3, 'item', 'B', answer).map(({ domId }) => domId)).toEqual([4]);
   expect(map.getSubRows(3, 'item', 'A')).toHaveLength(1);
 });
 

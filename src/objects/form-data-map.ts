@@ -13,7 +13,7 @@ import { getPrimaryKeyValue } from './keys.ts';
 /** Transactions are edited row by row, wizards and processes choose among rows. */
 export type EditorKind = 'trans' | 'wizard' | 'process';
 
-/** A new row that the server has not been asked for. */
+/** Creates an empty row on the device, without asking the server. */
 export const createBlankRow = (formNo: number, domId: number, fields: FormField[]): TransactionRow => ({
   formNo,
   domId,
@@ -22,7 +22,7 @@ export const createBlankRow = (formNo: number, domId: number, fields: FormField[
   values: Object.fromEntries(fields.map(({ name }) => [name, ''])),
 });
 
-/** Whether a row belongs to the transaction. Others are offered, to be chosen. */
+/** Whether a row belongs to the transaction. Other rows are only offered, for the user to choose from. */
 export const isOwn = ({ selected }: TransactionRow): boolean => selected !== 'N';
 
 export const isRemoved = ({ state }: TransactionRow): boolean => state?.updateFlag === 'D';
@@ -36,11 +36,11 @@ export class FormDataMap {
   /** Rows that the user has removed and the database still has. */
   private removed: TransactionRow[] = [];
 
-  /** Replaces the rows of the form that was asked for, and of all other forms that the server's answer has rows of. */
+  /** Takes an answer of the server: replaces the rows of the requested form, and of other forms that it has rows of. */
   load(formNo: number, rows: TransactionRow[]): TransactionRow[] {
-    for (const told of new Set([formNo, ...rows.map((row) => row.formNo)])) {
-      const own = rows.filter((row) => row.formNo === told);
-      this.setRows(told, own);
+    for (const loadedForm of new Set([formNo, ...rows.map((row) => row.formNo)])) {
+      const formRows = rows.filter((row) => row.formNo === loadedForm);
+      this.setRows(loadedForm, formRows);
     }
     return this.getRows(formNo);
   }
@@ -49,10 +49,10 @@ export class FormDataMap {
    * Updates or adds some rows of a form and keeps its other rows. Other forms in the answer are replaced as by `load`.
    */
   merge(formNo: number, rows: TransactionRow[]): void {
-    const told = new Map(rows.filter((row) => row.formNo === formNo).map((row) => [row.domId, row]));
-    const all = this.getRows(formNo).map((row) => told.get(row.domId) ?? row);
-    const known = new Set(all.map(({ domId }) => domId));
-    const added = [...told.values()].filter(({ domId }) => !known.has(domId));
+    const newRows = new Map(rows.filter((row) => row.formNo === formNo).map((row) => [row.domId, row]));
+    const all = this.getRows(formNo).map((row) => newRows.get(row.domId) ?? row);
+    const presentIds = new Set(all.map(({ domId }) => domId));
+    const added = [...newRows.values()].filter(({ domId }) => !presentIds.has(domId));
     this.load(formNo, [...all, ...added, ...rows.filter((row) => row.formNo !== formNo)]);
   }
 
@@ -65,7 +65,7 @@ export class FormDataMap {
   getRow(formNo: number, domId: number): TransactionRow | undefined {
     return this.getRows(formNo).find((row) => row.domId === domId);
   }
-  /** Puts a row in the place of the one with its number, or behind the last. */
+  /** Replaces the row with the same number, or adds the row at the end. */
   putRow(row: TransactionRow): void {
     const rows = [...this.getRows(row.formNo)];
     const at = rows.findIndex(({ domId }) => domId === row.domId);
@@ -75,18 +75,18 @@ export class FormDataMap {
   removeRow(row: TransactionRow): void {
     const others = this.getRows(row.formNo).filter(({ domId }) => domId !== row.domId);
     this.setRows(row.formNo, others);
-    this.noteRemoved(row);
+    this.rememberRemoved(row);
   }
-  private noteRemoved(row: TransactionRow): void {
+  private rememberRemoved(row: TransactionRow): void {
     const { formNo, domId, dbId, state } = row;
     if (!dbId || !state) return;
     const others = this.removed.filter((other) => other.formNo !== formNo || other.domId !== domId);
     this.removed = [...others, { ...row, selected: undefined, state: { ...state, updateFlag: 'D' } }];
   }
 
-  /** Takes back the choice of a row: it is offered again, and no longer belongs to the transaction. */
+  /** Removes a chosen row from the transaction, and offers it again. */
   offerRow(row: TransactionRow): void {
-    this.noteRemoved(row);
+    this.rememberRemoved(row);
     this.putRow({ ...row, selected: 'N' });
   }
 
@@ -94,25 +94,25 @@ export class FormDataMap {
   getOwnRows(formNo: number): TransactionRow[] {
     return this.getRows(formNo).filter(isOwn);
   }
-  /** All rows to save: the transaction's own of all forms, and the removed ones. */
+  /** The rows to save: those of all forms that belong to the transaction, and the removed ones. */
   getSavedRows(): TransactionRow[] {
-    const isGone = ({ formNo, domId }: TransactionRow) => {
+    const isNoLongerOwn = ({ formNo, domId }: TransactionRow) => {
       const row = this.getRow(formNo, domId);
       return !row || !isOwn(row);
     };
     // Tax lines are saved inside their rows.
     const rows = [...this.forms.values()].flat().filter((row) => row.formNo > 0 && isOwn(row));
-    return [...rows, ...this.removed.filter(isGone)];
+    return [...rows, ...this.removed.filter(isNoLongerOwn)];
   }
 
-  /** Rows of a sub-form that hang on the row above with that key. */
+  /** Rows of a sub-form that belong to the row with that key in the form above. */
   getSubRows(formNo: number, parentKeyCol: string, key: string): TransactionRow[] {
     return this.getRows(formNo).filter(({ values }) => getPrimaryKeyValue(parentKeyCol, values) === key);
   }
   /** Replaces the rows of a sub-form that belong to one parent key. */
   loadSubRows(formNo: number, parentKeyCol: string, key: string, rows: TransactionRow[]): TransactionRow[] {
-    const before = new Set(this.getSubRows(formNo, parentKeyCol, key));
-    const others = this.getRows(formNo).filter((row) => !before.has(row));
+    const replaced = new Set(this.getSubRows(formNo, parentKeyCol, key));
+    const others = this.getRows(formNo).filter((row) => !replaced.has(row));
     this.setRows(formNo, [...others, ...rows.filter((row) => row.formNo === formNo)]);
     return this.getSubRows(formNo, parentKeyCol, key);
   }
@@ -122,7 +122,7 @@ export class FormDataMap {
     return Math.max(0, ...numbered.map(({ domId }) => domId)) + 1;
   }
 
-  /** Null when there is no such row or column. */
+  /** Value of a field; null when there is no such row or column. */
   getValue(fieldId: string): string | null {
     const field = readFieldId(fieldId);
     const row = field && this.getRow(field.formNo, field.domId);
@@ -168,16 +168,16 @@ export class FormDataMap {
     const changed: string[] = [];
     for (const row of rows) {
       const { formNo, domId } = row;
-      const own = this.getRow(formNo, domId);
-      if (!own) {
+      const current = this.getRow(formNo, domId);
+      if (!current) {
         this.setRows(formNo, [...this.getRows(formNo), row]);
         continue;
       }
-      const known = sent.find((other) => other.formNo === formNo && other.domId === domId) ?? own;
-      own.state = row.state ?? own.state;
+      const sentRow = sent.find((other) => other.formNo === formNo && other.domId === domId) ?? current;
+      current.state = row.state ?? current.state;
       for (const [name, value] of Object.entries(row.values)) {
-        if (value === own.values[name] || known.values[name] !== own.values[name]) continue;
-        own.values[name] = value;
+        if (value === current.values[name] || sentRow.values[name] !== current.values[name]) continue;
+        current.values[name] = value;
         changed.push(writeFieldId({ formNo, domId, name }));
       }
     }

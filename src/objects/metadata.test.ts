@@ -12,7 +12,7 @@ beforeEach(() => {
 });
 
 const order = { objName: 'sales_order', objType: 'T', editor: 'trans' } as const;
-const asked = (text: string) => suite.requests.filter(({ url }) => url.includes(text)).length;
+const countRequests = (text: string) => suite.requests.filter(({ url }) => url.includes(text)).length;
 
 test('an editor finds everything that it draws its forms from', async () => {
   const details = (await createNewWizardObjDetails(order))!;
@@ -44,12 +44,12 @@ test('a refused answer is not kept, and another application asks for itself', as
   await expect(loadObjDetails('customer')).rejects.toMatchObject({ reason: 'errors' });
   expect((await loadObjDetails('customer'))?.object?.title).toBe('Customers');
   await loadObjDetails('customer');
-  expect(asked('OBJ_DETAILS')).toBe(3);
+  expect(countRequests('OBJ_DETAILS')).toBe(3);
   VeltoConstants.conApplNm = 'ESS';
   VeltoGlobal.getInstance().setSignedIn(true);
   expect(ObjDetails.of('customer').object).toBeNull();
   await loadObjDetails('customer');
-  expect(asked('OBJ_DETAILS')).toBe(4);
+  expect(countRequests('OBJ_DETAILS')).toBe(4);
 });
 
 test.each(['page', 'half'] as const)('what the network makes of an answer (%s) is not kept', async (kind) => {

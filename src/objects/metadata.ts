@@ -23,16 +23,16 @@ import { ObjDetails, taxForm } from './obj-details.ts';
 /** The feed or editor that asks for an object's metadata. */
 export interface MetadataOwner {
   objName: string;
-  /** Letter of the menu entry; empty for a feed. */
+  /** Type of the menu entry, a letter; empty for a feed. */
   objType: string;
   /** Set by an open editor. */
   editor?: EditorKind;
   keyValue?: string;
-  /** "A" or "E". */
+  /** "A" adds a record, "E" edits one. */
   editFlag?: string;
 }
 
-function tellsOfObject(text: string): boolean {
+function isObjectAnswer(text: string): boolean {
   try {
     readObjectDetails(text);
     return true;
@@ -48,11 +48,14 @@ const detailsName = (objName: string) => `ACTION_LINK_XML_${VeltoConstants.userI
 /** Makes the next `loadObjDetails` ask the server again. */
 export const forgetObjDetails = (objName: string): boolean => forgetAnswer(detailsName(objName));
 
-/** Details of an object with its actions and links, as feeds and menus need them. */
-export async function loadObjDetails(objName: string, objType = '', quiet = false): Promise<ObjDetails> {
+/** Loads an object's details with its actions and links, as feeds and menus need them. */
+export async function loadObjDetails(
+  objName: string,
+  { objType = '', quiet = false }: { objType?: string; quiet?: boolean } = {},
+): Promise<ObjDetails> {
   const parameters = { ACTION: 'OBJ_DETAILS', OBJ_NAME: objName, PAGE_CTX: '1', OBJ_TYPE: objType || undefined };
   const name = detailsName(objName);
-  const question = { servlet: requestServlet, parameters, name, isUsable: tellsOfObject, tellsRights: true, quiet };
+  const question = { servlet: requestServlet, parameters, name, isUsable: isObjectAnswer, holdsRights: true, quiet };
   const text = await askCached(question);
   const details = ObjDetails.of(objName);
   details.setDetails(text);
@@ -66,7 +69,7 @@ export async function loadMenuInfo(objName: string): Promise<ObjDetails['menuInf
   return (ObjDetails.of(objName).menuInfo = readMenuInfo(text, objName));
 }
 
-/** The lookups that all objects share, then the object's own. */
+/** Loads the lookups that all objects share ("X"), then the object's own. */
 export async function populatePopHelpFieldsList(owner: MetadataOwner, quiet = false): Promise<void> {
   const { objName, objType, editor, keyValue = '', editFlag = '' } = owner;
   const isHosted = VeltoGlobal.getInstance().isHostedMode() && !VeltoConstants.isNativeMode;
@@ -91,7 +94,7 @@ export async function populateItemChangeFields(objName: string): Promise<void> {
   ObjDetails.of(objName).itemChanges = readItemChangeFields(text);
 }
 
-/** The XSL that turns a saved transaction into its summary; empty when the server draws it. */
+/** Loads the XSL that turns a saved transaction into its summary. It is empty when the server draws the summary. */
 export function getObjectSummaryXSL(objName: string): Promise<string> {
   const parameters = {
     OBJ_NAME: objName,
@@ -140,7 +143,7 @@ export async function loadOptions(field: FormField): Promise<void> {
   field.options = new Map(options);
 }
 
-/** Layout of one form, into the object's details. */
+/** Loads the layout of one form into the object's details. */
 export async function loadLayout(objName: string, formNo: number, editor: EditorKind, quiet = false): Promise<void> {
   const details = ObjDetails.of(objName);
   const tabType = details.getTabType(formNo);
@@ -174,26 +177,26 @@ export async function downloadMetadata(objName: string, formNo: number, editor: 
   }
 }
 
-/** Layout of the tax lines, into the object's details. */
+/** Loads the layout of the tax lines into the object's details. */
 async function downloadTaxTranMetadata(objName: string, editor: EditorKind): Promise<void> {
   const name = `taxtran11_T_${VeltoConstants.userId}`;
   const text = await askLayout({ objName: 'taxtran', formNo: 1, tabType: 'T', editor, name, quiet: true });
   ObjDetails.of(objName).setLayout(taxForm, text);
 }
 
-/** Resolves to false when the work fails, and tells the user why after these words. */
-const succeeds = (work: Promise<unknown>, words: string): Promise<boolean> =>
+/** Resolves to false when the work fails. The user is told why, in a message that begins with `messageStart`. */
+const succeeds = (work: Promise<unknown>, messageStart: string): Promise<boolean> =>
   work.then(
     () => true,
     (error) => {
-      tellFailure(error, words);
+      tellFailure(error, messageStart);
       return false;
     },
   );
 
 /**
- * Loads the object details that an editor needs before it opens. Null when the object could not be loaded, which the
- * user is told, or when he gave up on a layout.
+ * Loads the object details that an editor needs before it opens. Resolves to null when the object could not be loaded,
+ * after a message to the user, and when the user gave up on a layout.
  */
 export async function createNewWizardObjDetails(
   owner: MetadataOwner & { editor: EditorKind },
@@ -204,14 +207,14 @@ export async function createNewWizardObjDetails(
   const parameters = { OBJ_NAME: objName, ACTION: 'OBJ_FORMS_DET_N_BUTTON_INFO', FORM_NO: 1, ...commonParameters() };
   const name = `${objName}_OBJ_FORMS_DET_N_BUTTON_INFO_${VeltoConstants.userId}`;
   try {
-    const [text, ...others] = await Promise.all([
-      askCached({ servlet: wizardServlet, parameters, name, isUsable: tellsOfObject, tellsRights: true }),
+    const [text, ...areOthersLoaded] = await Promise.all([
+      askCached({ servlet: wizardServlet, parameters, name, isUsable: isObjectAnswer, holdsRights: true }),
       succeeds(populatePopHelpFieldsList(owner), 'WizardPageUtils : populatePopHelpFieldsList :'),
       succeeds(populateItemChangeFields(objName), 'WizardPageUtils : populateItemChangeFields :'),
     ]);
     details.setDetails(text);
     for (const { no } of details.forms) if (!(await downloadMetadata(objName, Number(no), editor))) return null;
-    details.isReady = others.every(Boolean);
+    details.isReady = areOthersLoaded.every(Boolean);
     // These are needed after the first form only, so the editor does not wait for them.
     void Promise.all([getObjectSummaryXSL(objName), downloadTaxTranMetadata(objName, editor)]).catch((error) =>
       debugLog(`In createNewWizardObjDetails: ${messageOf(error)}`),

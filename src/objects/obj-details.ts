@@ -29,8 +29,8 @@ export interface KeyInfoPart {
   column: string;
 }
 
-/** Rights and menus belong to a session, which ends when the user goes over to another application. */
-const knownObjects = perSession(() => {
+/** Details by object name. Each session has its own, because they hold the user's rights. */
+const detailsByObject = perSession(() => {
   registerObjectDetails((objName) => {
     const { object, forms } = ObjDetails.of(objName);
     return object && { object, forms };
@@ -41,15 +41,15 @@ const knownObjects = perSession(() => {
 /** Details of an object and its forms. Feeds, editors and summaries share them. */
 export class ObjDetails {
   static of(objName: string): ObjDetails {
-    let details = knownObjects().get(objName);
-    if (!details) knownObjects().set(objName, (details = new ObjDetails(objName)));
+    let details = detailsByObject().get(objName);
+    if (!details) detailsByObject().set(objName, (details = new ObjDetails(objName)));
     return details;
   }
 
   /** Whether everything that an editor needs is loaded. */
   isReady = false;
   menuInfo: ObjMenuInfo | null = null;
-  /** Fields with a lookup. */
+  /** Lookups by field name. */
   readonly pophelps = new Map<string, PophelpMetadata>();
   /** Fields whose change the server wants to hear at once. */
   itemChanges: ItemChangeField[] = [];
@@ -64,12 +64,12 @@ export class ObjDetails {
     this.answer = readObjectDetails(text);
   }
 
-  /** A lookup of the object's own takes the place of the one that all objects share. */
+  /** Adds lookups. A field's lookup that belongs to the object counts before one that all objects share ("X"). */
   createActionWrapper(definitions: PophelpMetadata[]): void {
     for (const definition of definitions) {
-      const before = this.pophelps.get(definition.fieldName);
+      const earlier = this.pophelps.get(definition.fieldName);
       const isShared = ({ modName }: PophelpMetadata) => modName.toUpperCase() === 'X';
-      if (!before || (isShared(before) && !isShared(definition))) this.pophelps.set(definition.fieldName, definition);
+      if (!earlier || (isShared(earlier) && !isShared(definition))) this.pophelps.set(definition.fieldName, definition);
     }
   }
 
@@ -80,7 +80,7 @@ export class ObjDetails {
     if (!this.layoutKeys.has(formNo)) this.layoutKeys.set(formNo, layout.keyFields);
   }
 
-  /** Null until the server has told of the object. */
+  /** Null until `setDetails` was called. */
   get object(): ObjectRecord | null {
     return this.answer?.object ?? null;
   }
@@ -94,7 +94,7 @@ export class ObjDetails {
   getForm(formNo: number): ObjFormDetails | undefined {
     return formNo === taxForm ? taxLineForm : this.forms.find(({ no }) => Number(no) === formNo);
   }
-  /** "F" for a form that the server has not told of. */
+  /** How the form is drawn, as `scrFlag`: "F" free form, also for an unknown form, "T" table, "C" cards. */
   getTabType(formNo: number): string {
     return this.getForm(formNo)?.scrFlag || 'F';
   }
@@ -112,10 +112,12 @@ export class ObjDetails {
   getOptions(formNo: number, column: string): FormField['options'] {
     return this.getField(formNo, column)?.options ?? null;
   }
+  /** Columns of a form's key, as the object's details name them, or else its first layout. */
   getKeyColumns(formNo: number): string[] {
-    const told = splitKey(this.getForm(formNo)?.tranIdCol ?? '');
-    return told.length ? told : (this.layoutKeys.get(formNo) ?? []);
+    const columns = splitKey(this.getForm(formNo)?.tranIdCol ?? '');
+    return columns.length ? columns : (this.layoutKeys.get(formNo) ?? []);
   }
+  /** Reads the line above a form from a text such as "Order{order_no},customer". */
   getKeyInfo(formNo: number): KeyInfoPart[] {
     const columns = (this.getForm(formNo)?.keyInfo ?? '').split(',').flatMap(splitKey);
     return columns.map((part) => {
@@ -124,7 +126,7 @@ export class ObjDetails {
     });
   }
 
-  /** Whether the user has one of the rights. */
+  /** Whether the user has at least one of the rights, given by their letters. */
   may(...letters: string[]): boolean {
     const rights = this.object?.rights ?? '';
     return ['*', ...letters].some((letter) => rights.includes(letter));
@@ -162,7 +164,7 @@ export class ObjDetails {
   isSubForm(formNo: number): boolean {
     return this.getForm(formNo)?.formType === 'SP';
   }
-  /** The form whose rows those of a sub-form belong to; a main form is its own. */
+  /** Number of the form that a sub-form belongs to. For a main form it is its own number. */
   getParentFormNo(formNo: number): number {
     return this.isSubForm(formNo) ? this.getParentFormNo(formNo - 1) : formNo;
   }
@@ -171,7 +173,7 @@ export class ObjDetails {
     const { parent, next } = this.getGroup(formNo) ?? { parent: 0, next: 0 };
     return this.forms.map(({ no }) => Number(no)).filter((no) => no > parent && no < next && this.isSubForm(no));
   }
-  /** The next main form; null behind the last one, where the finish stands. */
+  /** Number of the next main form; null after the last one, where the user finishes the transaction. */
   getNextForm(formNo: number): number | null {
     const next = this.getGroup(this.getParentFormNo(formNo))?.next ?? formNo + 1;
     return this.getForm(next) ? next : null;
@@ -180,7 +182,7 @@ export class ObjDetails {
     const main = this.getParentFormNo(formNo);
     return main > 1 ? this.getParentFormNo(main - 1) : null;
   }
-  /** Of "a:MP:b", a + 1 is the parent and b the next main form. */
+  /** Reads the form type "a:MP:b" of a form with sub-forms: a + 1 is the form itself, b the next main form. */
   private getGroup(formNo: number): { parent: number; next: number } | null {
     const [, before, next] = /^(\d+):MP:(\d+)$/.exec(this.getForm(formNo)?.formType ?? '') ?? [];
     return before && next ? { parent: Number(before) + 1, next: Number(next) } : null;

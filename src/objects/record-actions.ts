@@ -1,3 +1,4 @@
+import type { RowValues } from '../contract/index.ts';
 import type { Widget } from '../kit/index.ts';
 import type { ObjDetails } from './obj-details.ts';
 
@@ -6,12 +7,14 @@ export interface RecordReference {
   objName: string;
   /** The record's key, its values joined by ":". */
   key: string;
+  /** Its values, where the user has chosen the action in a menu. */
+  values?: RowValues;
   /** Shows a panel beside the records, on pages that have room for it; null closes it. */
   showPanel?(panel: Widget | null): void;
 }
 
 /**
- * What can be done with the records of any object, beside the object's own actions: looking at their documents, for
+ * An action that a feature adds to the records of all objects that it suits: looking at their documents, for
  * instance. Feed rows, link popups and action links offer all that suit.
  */
 export interface RecordAction {

@@ -24,19 +24,19 @@ export interface RecordChoice extends Choice {
 export interface ChoiceSettings {
   /** Form whose actions and links are meant; the first one otherwise. */
   formNo?: number;
-  /** Id of the link by which the user came. It is not offered again. */
-  cameBy?: string;
-  /** Runs an action of the object in a way of its own, as lists do. */
+  /** Id of the link that opened the record. It is not offered again. */
+  sourceLinkId?: string;
+  /** Runs the object's actions in place of `performAction`. */
   perform?(action: ActionInfoBean, kind: ActionKind): unknown;
 }
 
 /**
- * All that can be done with a record, in the order of its menu. Callers filter by `kind` and hand the rest to
- * `offerOptions`. Several records share the object's actions only.
+ * All that can be done with a record, in the order of its menu. Callers filter by `kind` and pass the rest to
+ * `offerOptions`. For several records, these are only the object's actions that suit all of them.
  */
 export function choicesOf(
   records: readonly RecordAtHand[],
-  { formNo = 1, cameBy, perform }: ChoiceSettings = {},
+  { formNo = 1, sourceLinkId, perform }: ChoiceSettings = {},
 ): RecordChoice[] {
   const [record, ...others] = records;
   if (!record) return [];
@@ -54,12 +54,21 @@ export function choicesOf(
     return { kind, title: action.title, run: () => (perform ? perform(action, kind) : performAll(action)) };
   });
   if (others.length) return actions;
-  const flow = { kind: 'flow', title: 'Linked transactions', run: () => openScreen('transactionFlow', objName, key) };
+  const linkedTransactions = {
+    kind: 'flow',
+    title: 'Linked transactions',
+    run: () => openScreen('transactionFlow', objName, key),
+  };
   const features = recordActionsOf(details).map(({ title, isFurther, run }) => {
-    return { kind: isFurther ? 'furtherFeature' : 'feature', title, run: () => run({ objName, key }) } as const;
+    return { kind: isFurther ? 'furtherFeature' : 'feature', title, run: () => run({ objName, key, values }) } as const;
   });
-  const links = findLinks(details, values, formNo, cameBy).map((link) => {
+  const links = findLinks(details, values, formNo, sourceLinkId).map((link) => {
     return { kind: 'link', title: link.title, run: () => performLinkAction(link, record) } as const;
   });
-  return [...actions, ...(details.object?.refSeries ? [flow as RecordChoice] : []), ...features, ...links];
+  return [
+    ...actions,
+    ...(details.object?.refSeries ? [linkedTransactions as RecordChoice] : []),
+    ...features,
+    ...links,
+  ];
 }

@@ -20,18 +20,26 @@ import { getStatus } from './status.ts';
 import { userMenu } from './user-menu.ts';
 
 /**
- * What an action does with a saved record: "begin" enters another one, "open" edits it, "view" shows it, "remove" and
+ * Kinds of actions on a saved record: "begin" enters another one, "open" edits it, "view" shows it, "remove" and
  * "call" have the server do something.
  */
 export type ActionKind = 'begin' | 'open' | 'view' | 'download' | 'remove' | 'call';
 
-const letterOf = (text: string) => text.trim().toUpperCase();
-const standardKinds: Partial<Record<string, ActionKind>> = { A: 'begin', N: 'begin', E: 'open', K: 'view', V: 'view' };
+/** Writes a code such as "a " as "A", because the suite is not strict about letter case and blanks. */
+const toCode = (text: string) => text.trim().toUpperCase();
+/** By the id of the action. */
+const kindsOfStandardActions: Partial<Record<string, ActionKind>> = {
+  A: 'begin',
+  N: 'begin',
+  E: 'open',
+  K: 'view',
+  V: 'view',
+};
 
 /** Kind of an action; null when it does not concern saved records. */
 export function getActionKind({ actionType, id, serviceHandler, title }: ActionInfoBean): ActionKind | null {
-  const type = letterOf(actionType);
-  if (type === 'S') return standardKinds[letterOf(id)] ?? null;
+  const type = toCode(actionType);
+  if (type === 'S') return kindsOfStandardActions[toCode(id)] ?? null;
   if (type !== 'U' || !['1', '2', '3', '6'].includes(serviceHandler)) return null;
   if (serviceHandler === '1') return 'download';
   return equalsIgnoreCase(title.trim(), 'Delete') ? 'remove' : 'call';
@@ -56,19 +64,24 @@ export const findActions = (details: ObjDetails, records: readonly RowValues[], 
         records.every((values) => suitsState(action.showConfirm, values, details.object!)),
     );
 
-/** The links that lead on from a record, without the one by which the user came to it. */
-export const findLinks = (details: ObjDetails, values: RowValues, formNo = 1, cameBy = ''): LinkActionInfoBean[] =>
+/** The links that lead on from a record, without the one that opened it. */
+export const findLinks = (
+  details: ObjDetails,
+  values: RowValues,
+  formNo = 1,
+  sourceLinkId = '',
+): LinkActionInfoBean[] =>
   details
     .getLinks(formNo)
     .filter(
       ({ title, linkID, linkRightChar, showConfirm }) =>
         title.trim() &&
-        !(cameBy && linkID === cameBy) &&
+        !(sourceLinkId && linkID === sourceLinkId) &&
         (!linkRightChar || details.may(linkRightChar)) &&
         suitsState(showConfirm, values, details.object!),
     );
 
-/** A saved record, wherever it shows. */
+/** A saved record with its values, as lists, menus and summaries pass it to its actions. */
 export interface RecordAtHand {
   details: ObjDetails;
   /** Values of the key columns, joined by ":". */
@@ -82,48 +95,51 @@ export interface RecordAtHand {
  */
 function readLinkArguments({ linkArg }: LinkActionInfoBean, { details, values }: RecordAtHand): [string, string][] {
   const columns = linkArg.trim() ? linkArg.split(',') : details.keyFields;
-  return columns.map((told) => {
-    const [target = '', source = target] = told.split('=').map((name) => name.trim());
+  return columns.map((pair) => {
+    const [target = '', source = target] = pair.split('=').map((name) => name.trim());
     return [target, values[source] ?? ''];
   });
 }
 
-const linkedTypes: Partial<Record<string, string>> = { 3: 'R', 6: 'P' };
+/** Object types of the links "3" (report) and "6" (process). Other links open their target by its own type. */
+const typesByLinkType: Partial<Record<string, string>> = { 3: 'R', 6: 'P' };
 
 /** Opens the target of a record's link. Rejects with errors that `tellFailure` can show. */
 export async function performLinkAction(link: LinkActionInfoBean, record: RecordAtHand): Promise<void> {
-  const { targetObj, linkID: cameBy, lilnkType: type, linkUri } = link;
-  const given = readLinkArguments(link, record);
+  const { targetObj, linkID: sourceLinkId, lilnkType: type, linkUri } = link;
+  const linkValues = readLinkArguments(link, record);
   if (!targetObj) {
-    if (linkUri) openInAppBrowser(suiteAddress(linkUri, Object.fromEntries(given)), '');
+    if (linkUri) openInAppBrowser(suiteAddress(linkUri, Object.fromEntries(linkValues)), '');
     return;
   }
-  const known = userMenu.find(targetObj);
-  const { description = '', objType = 'T' } = known ? {} : await loadMenuInfo(targetObj).then((info) => info ?? {});
+  const menuEntry = userMenu.find(targetObj);
+  const { description = '', objType = 'T' } = menuEntry ? {} : await loadMenuInfo(targetObj).then((info) => info ?? {});
   const entry = MenuEntry.of({
-    ...known,
+    ...menuEntry,
     objName: targetObj,
-    title: known?.title || description || link.title,
-    objType: linkedTypes[type] ?? (known?.objType || objType),
+    title: menuEntry?.title || description || link.title,
+    objType: typesByLinkType[type] ?? (menuEntry?.objType || objType),
     openKind: '',
     id: `ID001~${getRandomNumber()}`,
     isOfflineEnabled: String(isObjOfflineEnabled(targetObj)),
   });
-  const presets = Object.fromEntries(given);
-  const keyValues = given.map(([, value]) => `${value}:`).join('');
+  const presets = Object.fromEntries(linkValues);
+  const keyValues = linkValues.map(([, value]) => `${value}:`).join('');
+  // By link type. Links of other types open the target's own screen, a list or report for instance.
   const starts: Partial<Record<string, ObjectStart>> = {
     1: { mode: 'V', keyValues },
     2: { mode: 'E', keyValues },
     4: { mode: 'A', presets },
   };
   const start = starts[type];
-  if (start?.keyValues && given.every(([, value]) => !value))
+  if (start?.keyValues && linkValues.every(([, value]) => !value))
     throw new Error(`${link.title}: nothing is entered here.`);
-  if (start) await openScreen('editor', entry, { ...start, cameBy });
-  else await openScreen('object', entry, { presets, cameBy });
+  if (start) await openScreen('editor', entry, { ...start, sourceLinkId });
+  else await openScreen('object', entry, { presets, sourceLinkId });
 }
 
-const downloads: Partial<Record<string, string>> = { X: 'DOWNLOAD_XML', T: 'DOWNLOAD_XLS', B: 'BROWDATA_XLS' };
+/** Request for a download, by the id of its action. */
+const downloadRequests: Partial<Record<string, string>> = { X: 'DOWNLOAD_XML', T: 'DOWNLOAD_XLS', B: 'BROWDATA_XLS' };
 /** Ending and content type of a download, by the type of the received file. */
 const fileKinds: [type: RegExp, ending: string, contentType: string][] = [
   [/spreadsheetml/, 'xlsx', 'MS_EXCEL'],
@@ -142,27 +158,31 @@ export async function downloadRecord(
   const parameters = {
     OBJ_NAME: objName,
     REF_ID: key,
-    ACTION: downloads[letterOf(id)],
+    ACTION: downloadRequests[toCode(id)],
     FILTERQUERY: '',
     dummyInt: dummyInt(),
   };
   const file = await askFile({ servlet: serviceCodeCData, parameters });
   const [, ending = 'txt', contentType = 'TXT'] = fileKinds.find(([type]) => type.test(file.type)) ?? [];
-  await DeviceFileUtil.handOut(file, `${objName}_${key.replace(/[^\w-]+/g, '_')}.${ending}`, contentType);
+  await DeviceFileUtil.saveForUser(file, `${objName}_${key.replace(/[^\w-]+/g, '_')}.${ending}`, contentType);
 }
 
-const states: Partial<Record<string, string>> = { CONFIRM: 'CONFIRM_COL', CANCEL: 'CANCEL_COL', CLOSE: 'CLOSE_COL' };
+const statesByTitle: Partial<Record<string, string>> = {
+  CONFIRM: 'CONFIRM_COL',
+  CANCEL: 'CANCEL_COL',
+  CLOSE: 'CLOSE_COL',
+};
 
 /** Reads the status change from the answer to an action. When the answer names none, the action's title does. */
 export function readChange({ title }: ActionInfoBean, answer: string): StatusChange {
-  const told = readStatusChange(answer);
-  const column = states[letterOf(title)];
-  return told.column || !column ? told : { column, value: 'Y' };
+  const change = readStatusChange(answer);
+  const column = statesByTitle[toCode(title)];
+  return change.column || !column ? change : { column, value: 'Y' };
 }
 
 /**
- * Runs an action on one record, outside of its list. The user is asked first where something changes; false when he
- * doesn't want it.
+ * Runs an action on one record, outside of its list. Before the server changes something, the user is asked. Resolves
+ * to false when he says no.
  */
 export async function performAction(action: ActionInfoBean, record: RecordAtHand): Promise<boolean> {
   const { details, key } = record;
@@ -179,9 +199,9 @@ export async function performAction(action: ActionInfoBean, record: RecordAtHand
     objectNews.emit('saved', { objName, key, rows: [] });
     return true;
   }
-  const { title: name = title, ...known } = userMenu.find(objName) ?? {};
+  const { title: name = title, ...menuEntry } = userMenu.find(objName) ?? {};
   const entry = MenuEntry.of({
-    ...known,
+    ...menuEntry,
     title: details.object?.title || name,
     objName,
     objType: 'T',

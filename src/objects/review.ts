@@ -6,20 +6,20 @@ export interface ReviewedPart {
   refId: string;
 }
 
-/** The tools beside such a part. */
+/** The marking tools beside a reviewed part. */
 export interface Review {
   /** The user has written a note that is not saved yet. */
   hasDraft(): boolean;
-  /** Takes the tools away again. */
+  /** Removes the tools. */
   end(): void;
 }
 
-let addTags: ((part: ReviewedPart) => Review) | null = null;
+let startReview: ((part: ReviewedPart) => Review) | null = null;
 
 /** Registers the feature with which users mark passages and write notes to them. */
-export function registerReview(add: (part: ReviewedPart) => Review): void {
-  addTags = add;
+export function registerReview(start: (part: ReviewedPart) => Review): void {
+  startReview = start;
 }
 
 /** Lets the user mark passages of an element that stands in the page. */
-export const offerReview = (part: ReviewedPart): Review | undefined => addTags?.(part);
+export const offerReview = (part: ReviewedPart): Review | undefined => startReview?.(part);

@@ -3,9 +3,9 @@ import { readStatusChange, type ActionInfoBean } from '../contract/index.ts';
 import { askSuite } from '../net/index.ts';
 import { expectNoRefusal, expectSuccess } from './outcome.ts';
 
-/** Tells a service handler where it was called from. */
+/** Header of a service call: the page, form and row that it comes from. */
 export function writeServiceHeader(objName: string, action: ActionInfoBean, domId?: number): string {
-  const told = {
+  const headerFields = {
     objName,
     pageContext: '1',
     objContext: action.objContext,
@@ -18,7 +18,7 @@ export function writeServiceHeader(objName: string, action: ActionInfoBean, domI
     forcedSave: 'false',
     taxInFocus: 'false',
   };
-  const elements = Object.entries(told).map(([name, text]) => xmlElement(name, {}, text));
+  const elements = Object.entries(headerFields).map(([name, text]) => xmlElement(name, {}, text));
   return `<header>${elements.join('')}</header>`;
 }
 
@@ -34,8 +34,9 @@ const withoutLastColon = (text: string) => text.replace(/:$/, '');
 const stateHandler = '2';
 
 /**
- * Runs an action of an object on saved records: their keys, each value followed by ":". Gives the server's answer.
- * Rejects if a change of their state was not taken.
+ * Runs an action of an object on a saved record, and resolves to the server's answer. `keyNames` and `keyValues` are
+ * the columns and values of the record's key, joined by ":". Rejects if the server refuses to change the record's
+ * state.
  */
 export async function callServiceHandler(
   objName: string,

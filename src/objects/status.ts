@@ -9,32 +9,32 @@ export interface Status {
 }
 
 /**
- * States that a record can reach. The object names the column and the value that mark each one; the answer to an action
- * names the state by `word`.
+ * States that a record can reach. `columnField` and `valueField` are the fields of the object's description that name
+ * the column and the value by which a record has the state. `name` is its name in the answer to an action.
  */
 const states = [
-  { flag: 'cancelFlag', text: 'Cancelled', word: 'CANCEL_COL', column: 'cancelCol', value: 'cancelVal' },
-  { flag: 'closeFlag', text: 'Closed', word: 'CLOSE_COL', column: 'closeCol', value: 'closeVal' },
-  { flag: 'confirmFlag', text: 'Confirmed', word: 'CONFIRM_COL', column: 'confirmCol', value: 'confirmVal' },
-  { flag: 'inWfFlag', text: 'In approval', word: 'IN_WF_COL', column: null, value: null },
+  { flag: 'cancelFlag', text: 'Cancelled', name: 'CANCEL_COL', columnField: 'cancelCol', valueField: 'cancelVal' },
+  { flag: 'closeFlag', text: 'Closed', name: 'CLOSE_COL', columnField: 'closeCol', valueField: 'closeVal' },
+  { flag: 'confirmFlag', text: 'Confirmed', name: 'CONFIRM_COL', columnField: 'confirmCol', valueField: 'confirmVal' },
+  { flag: 'inWfFlag', text: 'In approval', name: 'IN_WF_COL', columnField: null, valueField: null },
 ] as const;
 
-/** Null for an object whose records have no states. */
+/** State of a record. Null for an object whose records have no states. */
 export function getStatus(values: RowValues, object: ObjectRecord, optionsOf: OptionsOf): Status | null {
   const textOf = (column: string) => optionsOf(column)?.get(values[column] ?? '');
-  for (const { flag, text, word, column, value } of states) {
-    const name = column && object[column];
-    if (name && values[name] === object[value]) return { flag, text: textOf(name) ?? text };
-    if (values[word]) return { flag, text };
+  for (const { flag, text, name, columnField, valueField } of states) {
+    const column = columnField && object[columnField];
+    if (column && values[column] === object[valueField]) return { flag, text: textOf(column) ?? text };
+    if (values[name]) return { flag, text };
   }
   return object.confirmCol ? { flag: 'unConfirmedFlag', text: textOf(object.confirmCol) ?? 'Open' } : null;
 }
 
-/** Gives a record's values after an action: the server's short answer names only the state that it has now. */
-export function applyStatus(values: RowValues, object: ObjectRecord, told: StatusChange): RowValues {
-  if (!told.column || !told.value) return values;
-  const state = states.find(({ word }) => word === told.column.toUpperCase());
-  const name = state?.column && object[state.column];
-  if (name) return { ...values, [name]: object[state.value] };
-  return { ...values, [state?.word ?? told.column]: told.value };
+/** Gives a record's values after an action has changed its state. */
+export function applyStatus(values: RowValues, object: ObjectRecord, change: StatusChange): RowValues {
+  if (!change.column || !change.value) return values;
+  const state = states.find(({ name }) => name === change.column.toUpperCase());
+  const column = state?.columnField && object[state.columnField];
+  if (column) return { ...values, [column]: object[state.valueField] };
+  return { ...values, [state?.name ?? change.column]: change.value };
 }

@@ -27,8 +27,8 @@ test('a copy that shows first is there before the answer; without one the value 
   const ask = () => new Promise<string>((resolve) => (tell = resolve));
   const menu = new SuiteAnswer<string>({ ask, findCopy: async () => 'old', showsCopyFirst: true });
   expect([await menu.get(), menu.isLoading]).toEqual(['old', true]);
-  const seen = new Promise((resolve) => menu.events.on('change', ({ value }) => value === 'new' && resolve(value)));
+  const newValue = new Promise((resolve) => menu.events.on('change', ({ value }) => value === 'new' && resolve(value)));
   await expect.poll(() => (tell('new'), menu.value)).toBe('new');
-  expect([await seen, await menu.get()]).toEqual(['new', 'new']);
+  expect([await newValue, await menu.get()]).toEqual(['new', 'new']);
   await expect(new SuiteAnswer({ ask: () => Promise.reject(noAnswer()) }).get()).rejects.toThrow('No answer');
 });

@@ -2,6 +2,7 @@ import { Events, messageOf, writeLog } from '../base/index.ts';
 import { failureText, isOffline, SuiteFailure } from '../net/index.ts';
 import { askAnew, findCached, type CachedQuestion } from './cached.ts';
 
+/** Where a `SuiteAnswer` gets its value from. */
 export interface AnswerSource<Value> {
   /** Asks the server. */
   ask(): Promise<Value>;
@@ -34,25 +35,25 @@ export class SuiteAnswer<Value> {
     return (this.reloading ??= this.load(() => this.source.ask()).finally(() => (this.reloading = null)));
   }
 
-  /** Gets the new value by another request, which loads further rows for instance. Never rejects. */
+  /** Loads the value by another request than the source's, for further rows for instance. Never rejects. */
   async load(ask: () => Promise<Value>): Promise<void> {
     this.isLoading = true;
     this.failure = null;
-    this.tell();
+    this.emitChange();
     try {
-      if (this.source.showsCopyFirst) await this.recall();
+      if (this.source.showsCopyFirst) await this.loadCopy();
       if (isOffline()) throw new SuiteFailure('network', { words: true });
       this.value = await ask();
       this.isOffline = false;
     } catch (error) {
       const reason = error instanceof SuiteFailure ? error.reason : '';
       this.isOffline = reason === 'network';
-      if (this.isOffline || reason === 'answer') await this.recall();
+      if (this.isOffline || reason === 'answer') await this.loadCopy();
       this.error = error;
       this.failure = failureText(error);
     } finally {
       this.isLoading = false;
-      this.tell();
+      this.emitChange();
     }
   }
 
@@ -69,35 +70,36 @@ export class SuiteAnswer<Value> {
     return this.value;
   }
 
-  /** Takes a value that was changed here, or that came with another answer. */
+  /** Sets a value that was changed on the device, or that came with another answer. */
   set(value: Value): void {
     this.value = value;
-    this.tell();
+    this.emitChange();
   }
 
-  private async recall(): Promise<void> {
+  /** Shows the device's copy, if there is no value yet. */
+  private async loadCopy(): Promise<void> {
     if (this.value !== undefined || !this.source.findCopy) return;
     const copy = await this.source.findCopy().catch((error) => writeLog(`A copy cannot be read: ${messageOf(error)}`));
     if (copy !== undefined && this.value === undefined) this.set(copy);
   }
 
-  private tell(): void {
+  private emitChange(): void {
     this.events.emit('change', this);
   }
 }
 
-/** A question whose answer the device keeps. While the answer is the same text, its value is the same object. */
+/** Source of an answer that is cached on the device. As long as its text is the same, its value is the same object. */
 export function cachedSource<Value>(question: CachedQuestion, read: (text: string) => Value): AnswerSource<Value> {
   let last: { text: string; value: Value } | undefined;
-  const take = (text: string) => {
+  const valueOf = (text: string) => {
     if (last?.text !== text) last = { text, value: read(text) };
     return last.value;
   };
   return {
-    ask: async () => take((await askAnew({ quiet: true, ...question })).trim()),
+    ask: async () => valueOf((await askAnew({ quiet: true, ...question })).trim()),
     async findCopy() {
       const copy = (await findCached(question.name)).trim();
-      return copy ? take(copy) : undefined;
+      return copy ? valueOf(copy) : undefined;
     },
   };
 }

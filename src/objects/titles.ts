@@ -24,13 +24,13 @@ function compileText(template: string): Fill {
   const parts = template.split(/\{([^{}]*)\}/);
   if (parts.length === 1) return () => template;
   return (valueOf) => {
-    let isTold = false;
+    let hasValue = false;
     const filled = parts.map((part, index) => {
       const value = index % 2 ? valueOf(part.trim()) : part;
-      if (index % 2 && value) isTold = true;
+      if (index % 2 && value) hasValue = true;
       return value;
     });
-    return isTold ? filled.join('') : '';
+    return hasValue ? filled.join('') : '';
   };
 }
 
@@ -87,41 +87,41 @@ export class TitleTemplate {
   private readonly pieces: Piece[];
 
   constructor(
-    given: string,
+    rowTemplate: string,
     private readonly optionsOf: OptionsOf,
   ) {
-    const told = checkNull(given).split('@img').at(-1)! || defaultTemplate;
-    const template = told.includes('{') ? told : told.replace(/<([^<>]*)>/g, '{$1}');
+    const titlePart = checkNull(rowTemplate).split('@img').at(-1)! || defaultTemplate;
+    const template = titlePart.includes('{') ? titlePart : titlePart.replace(/<([^<>]*)>/g, '{$1}');
     this.isMarkup = template.includes('<html>');
     this.columns = [...template.matchAll(/\{([^{}]*)\}/g)].map(([, column]) => column!.trim());
     const parts = template.split(partsOf[this.isMarkup ? 'markup' : 'text']);
     this.pieces = parts.map(readPiece).filter(({ text }) => text);
   }
 
-  /** Leaves out missing values with their separators. Null when the row has no value for any of the columns. */
+  /** Writes a row's title, without missing values and their separators. Null when none of the columns has a value. */
   write(values: RowValues): Title | null {
     const { isMarkup, optionsOf } = this;
-    let isTold = false;
+    let hasValue = false;
     const valueOf = (column: string) => {
       const value = checkNull(values[column]);
-      if (value) isTold = true;
+      if (value) hasValue = true;
       return optionsOf(column)?.get(value) ?? value;
     };
-    const written = isMarkup ? (column: string) => escapeHtml(valueOf(column)) : valueOf;
+    const shownValueOf = isMarkup ? (column: string) => escapeHtml(valueOf(column)) : valueOf;
     let [name, text, separator] = ['', '', ''];
-    let isBegun = false;
+    let isLineBegun = false;
     for (const { kind, fill } of this.pieces) {
-      const told = fill(kind === 'call' ? valueOf : written);
-      if (kind === 'separator') separator = told;
-      else if (kind === 'lineEnd') [text, separator, isBegun] = [text + told, '', false];
-      else if (kind === 'tag') text += told;
-      else if (told && !isMarkup && !name) name = told;
-      else if (told) {
-        text += isBegun ? separator + told : told;
+      const pieceText = fill(kind === 'call' ? valueOf : shownValueOf);
+      if (kind === 'separator') separator = pieceText;
+      else if (kind === 'lineEnd') [text, separator, isLineBegun] = [text + pieceText, '', false];
+      else if (kind === 'tag') text += pieceText;
+      else if (pieceText && !isMarkup && !name) name = pieceText;
+      else if (pieceText) {
+        text += isLineBegun ? separator + pieceText : pieceText;
         separator = '';
-        isBegun ||= told.trim() !== '';
+        isLineBegun ||= pieceText.trim() !== '';
       }
     }
-    return isTold ? { name, text } : null;
+    return hasValue ? { name, text } : null;
   }
 }

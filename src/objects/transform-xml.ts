@@ -1,15 +1,15 @@
 import { parseXml, writeXml } from '../base/index.ts';
 
 /**
- * Transforms a document with libxslt, because browsers are dropping their own XSLT processor. It is loaded when it is
- * first needed.
+ * Transforms a document with the library libxslt, which loads on first use: browsers are dropping their own XSLT
+ * processor.
  */
-async function transformAlone(xml: string, styleSheet: string, isMarkup: boolean): Promise<string> {
+async function transformByLibrary(xml: string, styleSheet: string, isMarkup: boolean): Promise<string> {
   const { XmlDocument, XsltStylesheet } = await import('libxslt-wasm');
   // The library's memory is not garbage-collected, so its objects are deleted here.
-  const made: { delete(): void }[] = [];
+  const created: { delete(): void }[] = [];
   const keep = <Part extends { delete(): void }>(part: Part): Part => {
-    made.push(part);
+    created.push(part);
     return part;
   };
   try {
@@ -18,11 +18,12 @@ async function transformAlone(xml: string, styleSheet: string, isMarkup: boolean
     const result = keep(await sheet.apply(source));
     return isMarkup ? result.toHtmlString() : result.toString();
   } finally {
-    for (const part of made.reverse()) part.delete();
+    for (const part of created.reverse()) part.delete();
   }
 }
 
-function transformHere(xml: string, styleSheet: string, owner: Document): DocumentFragment {
+/** Transforms a document with the browser's own XSLT processor. The result belongs to the document `owner`. */
+function transformInBrowser(xml: string, styleSheet: string, owner: Document): DocumentFragment {
   const processor = new XSLTProcessor();
   processor.importStylesheet(parseXml(styleSheet));
   const result = processor.transformToFragment(parseXml(xml), owner) as DocumentFragment | null;
@@ -31,20 +32,20 @@ function transformHere(xml: string, styleSheet: string, owner: Document): Docume
 }
 
 /**
- * The markup that a style sheet (XSLT 1.0) makes of a document. It comes from outside: show it by `showMarkup`. Rejects
- * when either cannot be used.
+ * Transforms an XML document to markup, by a style sheet (XSLT 1.0). The markup comes from outside: show it by
+ * `showMarkup`. Rejects when the document or the sheet is broken.
  */
 export async function transformXml(xml: string, styleSheet: string): Promise<string> {
-  // In a document of its own nothing of it loads or runs.
+  // In a document apart from the page, the markup loads no pictures and runs no scripts.
   const page = document.implementation.createHTMLDocument();
-  if ('XSLTProcessor' in globalThis) page.body.append(transformHere(xml, styleSheet, page));
-  else page.body.innerHTML = await transformAlone(xml, styleSheet, true);
+  if ('XSLTProcessor' in globalThis) page.body.append(transformInBrowser(xml, styleSheet, page));
+  else page.body.innerHTML = await transformByLibrary(xml, styleSheet, true);
   return page.body.innerHTML.trim();
 }
 
 /** Transforms a document into another XML document. */
 export async function transformToXml(xml: string, styleSheet: string): Promise<string> {
-  if (!('XSLTProcessor' in globalThis)) return transformAlone(xml, styleSheet, false);
+  if (!('XSLTProcessor' in globalThis)) return transformByLibrary(xml, styleSheet, false);
   const owner = document.implementation.createDocument(null, null);
-  return writeXml(transformHere(xml, styleSheet, owner));
+  return writeXml(transformInBrowser(xml, styleSheet, owner));
 }

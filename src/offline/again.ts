@@ -1,6 +1,7 @@
 import { messageOf, VeltoGlobal, writeTraceLog } from '../base/index.ts';
 import { isOffline } from '../net/index.ts';
 
+/** Pauses before another try, in milliseconds. */
 const [firstPause, longestPause] = [30_000, 900_000];
 
 /**
@@ -19,16 +20,31 @@ export class AutomaticWork {
     await this.try(false);
   }
 
-  private async try(isRetry: boolean): Promise<void> {
+  /** Tries the work after the first pause, unless another try is planned. */
+  beginLater(): void {
+    if (this.timer) return;
+    this.pause = firstPause;
+    this.planRetry();
+  }
+
+  private planRetry(): void {
+    this.timer = window.setTimeout(() => void this.try(true), this.pause);
+    this.pause = Math.min(2 * this.pause, longestPause);
+  }
+
+  private cancelRetry(): void {
     window.clearTimeout(this.timer);
+    this.timer = 0;
+  }
+
+  private async try(isRetry: boolean): Promise<void> {
+    this.cancelRetry();
     if (!VeltoGlobal.getInstance().isSignedIn() || isOffline()) return;
     const isDone = await this.run(isRetry).catch((error) => {
       writeTraceLog(`Work still waits on the device: ${messageOf(error)}`);
       return false;
     });
-    window.clearTimeout(this.timer);
-    if (isDone) return;
-    this.timer = window.setTimeout(() => void this.try(true), this.pause);
-    this.pause = Math.min(2 * this.pause, longestPause);
+    this.cancelRetry();
+    if (!isDone) this.planRetry();
   }
 }

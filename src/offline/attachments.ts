@@ -23,9 +23,9 @@ export function addCachingKeyToLocalStorage(
   if (id) deviceValue(attachmentsKey(objName + editorId)).changeList((ids) => [...new Set([...ids, id])]);
 }
 
-/** Deletes the files of a transaction that the user has given up. */
-export function forgetAttachments(dataKey: string, more: string[] = []): void {
-  const ids = [...new Set([...more, ...cachedAttachments(dataKey)])];
+/** Deletes the files of a transaction that the user has given up: those in its list, and `moreIds`. */
+export function forgetAttachments(dataKey: string, moreIds: string[] = []): void {
+  const ids = [...new Set([...moreIds, ...cachedAttachments(dataKey)])];
   void deviceValue(attachmentsKey(dataKey)).remove();
   if (ids.length) uploader.drop(ids).catch((error) => debugLog(`forgetAttachments: ${messageOf(error)}`));
 }
@@ -36,16 +36,16 @@ export const listRefusedFiles = (): Promise<RefusedFile[]> => uploader.listRefus
 /** Deletes a file that the server has refused. */
 export async function removeRefusedFile({ id }: RefusedFile): Promise<void> {
   await uploader.remove(id);
-  await tellFiles();
+  await announceRefusedFiles();
 }
 
-const tellFiles = async () => offlineNews.emit('files', await listRefusedFiles());
+const announceRefusedFiles = async () => offlineNews.emit('files', await listRefusedFiles());
 
 /**
  * Sends the loose files, which wait without a transaction. Refused files are sent again only when the user asks for it.
  */
 export async function sendLooseFiles(isAsked: boolean): Promise<void> {
-  await whileSendingFiles(() => uploader.uploadLoose(isAsked)).finally(tellFiles);
+  await whileSendingFiles(() => uploader.uploadLoose(isAsked)).finally(announceRefusedFiles);
 }
 
 /** Shows a text while the work runs. With `leave`, the user can go on without waiting. */
@@ -56,10 +56,12 @@ export interface AttachmentSync {
   hideProgress?: boolean;
   /** Lets the user go on without waiting. */
   offerLater?: boolean;
-  /** Caching ids that are known beside those under the key. */
-  more?: string[];
+  /** Caching ids of further files, which the list under the key may lack. */
+  moreIds?: string[];
   /** The sync runs in the background, so it must not ask the user anything. */
   isAutomatic?: boolean;
+  /** Key of the record that the attachments belong to. */
+  recordKey?: string;
 }
 
 /**
@@ -68,16 +70,16 @@ export interface AttachmentSync {
  */
 export async function syncAttachment(
   key: string,
-  { more = [], isAutomatic = false, ...told }: AttachmentSync = {},
+  { moreIds: more = [], isAutomatic = false, recordKey = '', ...progressOptions }: AttachmentSync = {},
 ): Promise<boolean> {
-  const listed = deviceValue(key);
-  const ids = [...new Set([...more, ...listed.list])];
+  const idList = deviceValue(key);
+  const ids = [...new Set([...more, ...idList.list])];
   if (!ids.length) return true;
   const send = async () => {
-    await uploader.upload(ids, getHostUrl(), !isAutomatic).finally(tellFiles);
-    listed.changeList((others) => others.filter((id) => !ids.includes(id)));
+    await uploader.upload(ids, getHostUrl(), !isAutomatic, recordKey).finally(announceRefusedFiles);
+    idList.changeList((others) => others.filter((id) => !ids.includes(id)));
   };
-  return whileSendingAttachments(send(), told);
+  return whileSendingAttachments(send(), progressOptions);
 }
 
 /** Sends the loose files at the user's request. Resolves to false when the user goes on without waiting. */

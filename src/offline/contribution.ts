@@ -6,21 +6,22 @@ const load = () => import('./index.ts');
 
 const sendWaiting = async () => (await load()).networkFoundAndSync(String(!isOffline()));
 
-/** The user's waiting work shows up, is sent if there is a network, and his data models are brought up to date. */
+/** Counts and sends the user's waiting transactions after the sign-in, and brings his data models up to date. */
 async function beginSession(): Promise<void> {
   const offline = await load();
   exportToWindow({ getEncodedQr: offline.encodeQrCode });
-  await offline.tellPages();
+  await offline.updateWaitingLists();
   await sendWaiting();
   await offline.setUpDataModels();
 }
 
-const logged = (work: Promise<unknown>) =>
+const logFailure = (work: Promise<unknown>) =>
   void work.catch((error) => writeTraceLog(`Offline data: ${messageOf(error)}`));
 
 export function contribute(): void {
-  VeltoGlobal.getInstance().events.on('signedIn', (signedIn) => signedIn && logged(beginSession()));
-  offlineNews.on('released', () => logged(sendWaiting()));
-  // A native shell says the same through `networkConnected`.
-  window.addEventListener('online', () => logged(load().then((offline) => offline.networkFoundAndSync('true'))));
+  VeltoGlobal.getInstance().events.on('signedIn', (signedIn) => signedIn && logFailure(beginSession()));
+  offlineNews.on('released', () => logFailure(sendWaiting()));
+  offlineNews.on('changed', () => logFailure(load().then((offline) => offline.sendSavedLater())));
+  // A native shell calls `networkConnected` instead.
+  window.addEventListener('online', () => logFailure(load().then((offline) => offline.networkFoundAndSync('true'))));
 }

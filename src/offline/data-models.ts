@@ -33,39 +33,39 @@ const isOnPhone = () => {
 };
 
 /** Asks the data sync servlet. */
-const ask = async (action: string, parameters: Record<string, string>): Promise<string> => {
+const askDataSync = async (action: string, parameters: Record<string, string>): Promise<string> => {
   const application = { APPL_NAME: VeltoConstants.conApplNm.toUpperCase(), IS_MOBILE: 'true' };
-  const told = { ACTION: action, ...application, ...parameters };
+  const allParameters = { ACTION: action, ...application, ...parameters };
   // The request has a time limit: a connection that broke silently would keep the menu shut (`isSettingUp`).
-  const how = { method: 'POST', quiet: true, isRepeatable: true } as const;
-  return (await askSuite({ servlet: 'RIADataSyncServlet', parameters: told, ...how })).trim();
+  const options = { method: 'POST', quiet: true, isRepeatable: true } as const;
+  return (await askSuite({ servlet: 'RIADataSyncServlet', parameters: allParameters, ...options })).trim();
 };
 
-/** Details of each data model from the server's log, by its name. */
-const known = perSession(() => new Map<string, DataModelDetails>());
+/** Details of the data models by their names, as the server's log tells them. */
+const detailsByName = perSession(() => new Map<string, DataModelDetails>());
 
 const storedLog = () => userCopy(`OFFLINE-DATAMODEL-LOG-${VeltoConstants.userId}`);
 
-function takeIn(log: string): void {
-  known().clear();
-  for (const details of log ? readDataModelDetails(log) : []) known().set(details.dataModelName, details);
+function setDetails(log: string): void {
+  detailsByName().clear();
+  for (const details of log ? readDataModelDetails(log) : []) detailsByName().set(details.dataModelName, details);
 }
 
-/** "JSON" or "XML", by the name of the file; the empty text for one that the log does not know. */
+/** Returns the format of a file by its name: "JSON" or "XML", or the empty text when it is not in the log. */
 export const getDataModelFormat = (fileName: string): string =>
-  known().get(fileName.replaceAll('~', '/'))?.format ?? '';
+  detailsByName().get(fileName.replaceAll('~', '/'))?.format ?? '';
 
 const withoutEnding = (file: string) => file.replace(/\.[^.]*$/, '');
 
-/** Texts by file name that the device has no room for: they serve as long as the page lives. */
-const unkept = perSession(() => new Map<string, string>());
+/** Texts that the device has no room for, by file name. They are lost when the page closes. */
+const unstoredTexts = perSession(() => new Map<string, string>());
 
 /** Texts of data models: on a phone files in the user's folder, in a browser values of the storage. */
 const copies = {
   folder: () => `scopeData/${VeltoConstants.userId}`,
   pathOf: (file: string) => `${copies.folder()}/${file}`,
   async read(name: string): Promise<string> {
-    const text = unkept().get(name);
+    const text = unstoredTexts().get(name);
     if (text !== undefined) return text;
     if (!isOnPhone()) return userCopy(name).read();
     const ending = (getDataModelFormat(name) || 'json').toLowerCase();
@@ -75,20 +75,20 @@ const copies = {
     nativeShell.files.write(copies.pathOf(file), text).then(
       () => true,
       (error) => {
-        writeTraceLog(`${file} is not kept: ${messageOf(error)}`);
+        writeTraceLog(`${file} is not stored: ${messageOf(error)}`);
         return false;
       },
     ),
   async write(file: string, text: string): Promise<void> {
     const name = withoutEnding(file);
-    const isKept = await (isOnPhone() ? copies.writeFile(file, text) : userCopy(name).keep(text));
-    if (isKept) unkept().delete(name);
-    else unkept().set(name, text);
+    const isStored = await (isOnPhone() ? copies.writeFile(file, text) : userCopy(name).keep(text));
+    if (isStored) unstoredTexts().delete(name);
+    else unstoredTexts().set(name, text);
     offlineNews.emit('dataModel', name);
   },
 };
 
-/** Whether a text holds records. Half a file must not be kept: lookups would find nothing from then on. */
+/** Whether a text holds records. Half a file must not be stored: lookups would find nothing from then on. */
 function isReadable(text: string): boolean {
   try {
     return Boolean(readPophelpAnswer(text));
@@ -97,7 +97,7 @@ function isReadable(text: string): boolean {
   }
 }
 
-/** Which files the last set-up has stored: "NA" becomes "true". The sync screen follows it. */
+/** State of each file of the last set-up, by path: "NA" until it is stored, then "true". The sync screen shows it. */
 const storedStatus = deviceValue('DATA_MODEL_LIST');
 const readStatus = () => storedStatus.json<Record<string, string>>({});
 
@@ -107,23 +107,23 @@ export interface DownloadStatus {
   isRunning: boolean;
 }
 
-let running = 0;
+let runningDownloads = 0;
 
 /** Counts the files of the last set-up, and those of them that are stored. */
 export function getDownloadStatus(): DownloadStatus {
   const states = Object.values(readStatus());
-  return { done: states.filter(isTrue).length, total: states.length, isRunning: running > 0 };
+  return { done: states.filter(isTrue).length, total: states.length, isRunning: runningDownloads > 0 };
 }
 
-const tellStatus = () => offlineNews.emit('download', getDownloadStatus());
+const announceStatus = () => offlineNews.emit('download', getDownloadStatus());
 
 function setStatus(paths: string[], state: string, others: Record<string, string> = {}): void {
   const status = { ...others, ...Object.fromEntries(paths.map((path) => [path, state])) };
   void storedStatus.keep(JSON.stringify(status));
-  tellStatus();
+  announceStatus();
 }
 
-/** Names of the files that were fetched in this session. The expiry dates in the log are older than these files. */
+/** Names of the files that were fetched in this session. They are valid, although the log may say that they expired. */
 const renewed = perSession(() => new Set<string>());
 
 /** Stores one file of the server. */
@@ -142,35 +142,35 @@ async function downloadFile(path: string): Promise<void> {
  * failed.
  */
 export async function downloadDataModelFiles(paths: string[]): Promise<boolean> {
-  let complete = paths.length > 0;
-  running++;
-  tellStatus();
+  let isComplete = paths.length > 0;
+  runningDownloads++;
+  announceStatus();
   for (const path of paths)
     await downloadFile(path).catch((error) => {
-      complete = false;
+      isComplete = false;
       writeTraceLog(`Failed to Download File[${messageOf(error)}]`);
     });
-  running--;
-  tellStatus();
-  return complete;
+  runningDownloads--;
+  announceStatus();
+  return isComplete;
 }
 
 async function askForPaths(name = '', scopeParams = ''): Promise<string[]> {
   const format = isOnPhone() ? { RESPONSE_FORMAT: 'JSON' } : null;
   const params = { DATA_MODEL_NAME: name, SCOPE_PARAMS: scopeParams, ...format };
-  const { browser, phone } = readDataModelPaths(await ask('DOWNLOAD_DATAMODELS', params));
+  const { browser, phone } = readDataModelPaths(await askDataSync('DOWNLOAD_DATAMODELS', params));
   return isOnPhone() ? phone : browser;
 }
 
-/** While this value contains "false", the explorer and the favourites open nothing. */
-const openCalls = deviceValue('SERVER_CALL_LIST');
+/** Server calls of a running set-up. While the value contains "false", the explorer and the favourites open nothing. */
+const runningCalls = deviceValue('SERVER_CALL_LIST');
 
-export const isSettingUp = (): boolean => openCalls.text.includes('false');
+export const isSettingUp = (): boolean => runningCalls.text.includes('false');
 
 /** Marks the set-up as over, also one that ended because the app was closed. */
-export const endSetUp = (): void => void openCalls.remove();
+export const endSetUp = (): void => void runningCalls.remove();
 
-/** Downloads one data model, or all of the application. False when something has not arrived. */
+/** Downloads one data model, or all of the application. Returns false when a file has not arrived. */
 export async function downloadDataModels(name = '', scopeParams = ''): Promise<boolean> {
   if (isOffline()) {
     debugTraceLog('Requested data model not found. ');
@@ -178,7 +178,7 @@ export async function downloadDataModels(name = '', scopeParams = ''): Promise<b
   }
   if (name) return downloadDataModelFiles(await askForPaths(name, scopeParams));
   let paths: string[];
-  void openCalls.keep(JSON.stringify({ DOWNLOAD_DATAMODELS: 'false' }));
+  void runningCalls.keep(JSON.stringify({ DOWNLOAD_DATAMODELS: 'false' }));
   // A server that is slow, or gives no answer, must not keep the menu shut.
   const timer = setTimeout(endSetUp, 20_000);
   try {
@@ -193,14 +193,14 @@ export async function downloadDataModels(name = '', scopeParams = ''): Promise<b
 
 /** Gets the log, and with it the list of the objects that the user may work on offline. */
 export async function getDataModelLog(): Promise<void> {
-  const log = readDataModelLog(await ask('DATAMODEL_LOG', {}));
+  const log = readDataModelLog(await askDataSync('DATAMODEL_LOG', {}));
   if (!log) return;
-  takeIn(log.xml);
+  setDetails(log.xml);
   await storedLog().keep(log.xml);
   await deviceValue(`OFFLINE-OBJ-${VeltoConstants.userId}`).keep(log.offlineObjects);
 }
 
-const isOver = ({ expiraryDate }: DataModelDetails): boolean => {
+const isExpired = ({ expiraryDate }: DataModelDetails): boolean => {
   const pattern = VeltoConstants.applDateFormat;
   try {
     // Formatting and parsing removes the time of day, which the expiry date does not have either.
@@ -213,17 +213,17 @@ const isOver = ({ expiraryDate }: DataModelDetails): boolean => {
 
 /** On its expiry date a data model is no longer valid. */
 export function checkValidity(name: string): boolean {
-  const details = known().get(name);
-  return !details || !isOver(details);
+  const details = detailsByName().get(name);
+  return !details || !isExpired(details);
 }
 
 /** "customer" of "DataModels/customer.json". */
 const nameOfFile = (file: string) => file.replace(/^.*\/|\..*$/g, '');
 
-/** Downloads anew what has expired. */
+/** Downloads the expired data models anew. */
 export async function updateInvalidDatamodels(): Promise<void> {
-  for (const details of known().values())
-    if (isOver(details)) await downloadDataModels(nameOfFile(details.dataModelName));
+  for (const details of detailsByName().values())
+    if (isExpired(details)) await downloadDataModels(nameOfFile(details.dataModelName));
 }
 
 /**
@@ -233,13 +233,13 @@ export async function updateInvalidDatamodels(): Promise<void> {
 export async function setUpDataModels(): Promise<void> {
   endSetUp();
   const log = await storedLog().read();
-  takeIn(log);
+  setDetails(log);
   if (isOffline()) return;
   await getDataModelLog().catch((error) => writeTraceLog(`Data model log: ${messageOf(error)}`));
   if (!log) {
-    // Files that are here already come from another server, or from an earlier version of the app.
+    // Files that the device already has come from another server, or from an earlier version of the app.
     await nativeShell.files.removeFolder(copies.folder());
-    for (const { dataModelName } of known().values()) await storeDataModelListForRefresh(dataModelName, '');
+    for (const { dataModelName } of detailsByName().values()) await storeDataModelListForRefresh(dataModelName, '');
     await downloadDataModels().catch(async (error) => {
       // The next sign-in counts as the first one again.
       await storedLog().remove();
@@ -247,8 +247,8 @@ export async function setUpDataModels(): Promise<void> {
     });
     return;
   }
-  const open = Object.entries(readStatus()).filter(([, state]) => !isTrue(state));
-  await downloadDataModelFiles(open.map(([path]) => path));
+  const missing = Object.entries(readStatus()).filter(([, state]) => !isTrue(state));
+  await downloadDataModelFiles(missing.map(([path]) => path));
   await updateInvalidDatamodels();
 }
 
@@ -261,11 +261,11 @@ export interface RefreshEntry {
 }
 
 const refreshList = () => userCopy(`refresh_datamodel_list-${VeltoConstants.userId}`);
-const entryForm = /^\[datamodel=(.*?)\$\$scopeparameter=(.*?)\$\$(?:count=(\d*))?.*\]$/s;
+const entryPattern = /^\[datamodel=(.*?)\$\$scopeparameter=(.*?)\$\$(?:count=(\d*))?.*\]$/s;
 
 /** Entries that can't be read are left out. */
 export async function readRefreshList(): Promise<RefreshEntry[]> {
-  const entries = (await refreshList().read()).split('~~~').map((entry) => entryForm.exec(entry.trim()));
+  const entries = (await refreshList().read()).split('~~~').map((entry) => entryPattern.exec(entry.trim()));
   return entries.flatMap((parts) => {
     const [, name = '', scopeParams = '', count] = parts ?? [];
     return name ? [{ name, scopeParams, count: Number(count) || 0 }] : [];
@@ -275,32 +275,32 @@ export async function readRefreshList(): Promise<RefreshEntry[]> {
 /** Puts a data model at the end of the list, with the scope that it was fetched for last. */
 export async function storeDataModelListForRefresh(name: string, scopeParams: string): Promise<void> {
   const entries = await readRefreshList();
-  const before = entries.find((entry) => equalsIgnoreCase(entry.name, name));
-  const latest = { name, scopeParams, count: (before?.count ?? 0) + 1 };
-  const written = [...entries.filter((entry) => entry !== before), latest].map(
+  const oldEntry = entries.find((entry) => equalsIgnoreCase(entry.name, name));
+  const latest = { name, scopeParams, count: (oldEntry?.count ?? 0) + 1 };
+  const written = [...entries.filter((entry) => entry !== oldEntry), latest].map(
     (entry) => `[datamodel=${entry.name}$$scopeparameter=${entry.scopeParams}$$count=${entry.count}]`,
   );
   await refreshList().keep(written.join('~~~') + (written.length === 1 ? '~~~' : ''));
 }
 
-/** Copies that were found readable in this session. */
-const checked = perSession(() => new Set<string>());
+/** Names of the copies that were found readable in this session. */
+const readableCopies = perSession(() => new Set<string>());
 
 /**
- * Reads a copy. Gives the empty text for an unreadable one, because earlier versions of the app stored every answer
+ * Reads a copy. Returns the empty text for an unreadable one: earlier versions of the app stored every answer
  * unchecked.
  */
 async function readCopy(name: string): Promise<string> {
   const text = await copies.read(name);
-  if (!text || (!checked().has(name) && !isReadable(text))) return '';
-  checked().add(name);
+  if (!text || (!readableCopies().has(name) && !isReadable(text))) return '';
+  readableCopies().add(name);
   return text;
 }
 
 /**
- * Text of a data model: the device's copy while it is valid, else fetched anew. Without a network an old copy has to
- * do; it rejects when there is none. Each scope has a copy of its own: of "SITE=S001&TYPE=A" the parameters count that
- * `scopeKey` names, or all of them when it names none.
+ * Text of a data model: the device's copy while it is valid, else the server's. Without a network an old copy is used;
+ * rejects when there is none. Each scope has its own copy. The scope consists of the parameters in `scopeParams`
+ * ("SITE=S001&TYPE=A") that `scopeKey` names ("SITE&TYPE"), or of all when it names none.
  */
 export async function getDataModelData(
   name: string,
@@ -313,8 +313,8 @@ export async function getDataModelData(
   const scope = pairs.filter(Boolean).join('&');
   const copy = dataModelFile(name, scope);
   const isValid = !refresh && (checkValidity(name) || renewed().has(copy));
-  const kept = isValid && (await readCopy(copy));
-  if (kept) return kept;
+  const storedText = isValid && (await readCopy(copy));
+  if (storedText) return storedText;
   await downloadDataModels(name, scope).catch((error) => debugLog(`Exception :: VeltoDMHandler [${messageOf(error)}]`));
   await storeDataModelListForRefresh(name, scope);
   const text = await readCopy(copy);
@@ -322,17 +322,17 @@ export async function getDataModelData(
   return text;
 }
 
-/** The native shell hands over a notice of the server: one data model has changed, or all of them. */
+/** Called by the native shell with a notice of the server: one data model has changed, or all of them. */
 export async function refreshDatamodelViaNotification(notice: string): Promise<void> {
   const { DATAMODEL_NAME: name, SCOPE_PARAMETERS: scopeParams } = JSON.parse(notice) as Record<string, string>;
   if (name) await getDataModelData(name, scopeParams, '', true);
   else await downloadDataModels();
 }
 
-/** Tells the server that an object has changed, so that it makes the data models of it anew. */
+/** Tells the server that an object has changed, so that it makes the object's data models anew. */
 export async function updateDirtyDataModel(objName: string): Promise<void> {
   const forms = findObject(objName)?.forms.length ?? 0;
-  await ask('UPDATE_DIRTY_DATAMODEL', { OBJ_NAME: objName, NO_OF_FORMS: String(forms) }).catch((error) =>
+  await askDataSync('UPDATE_DIRTY_DATAMODEL', { OBJ_NAME: objName, NO_OF_FORMS: String(forms) }).catch((error) =>
     debugLog(` RequestException in updateDirtyDataModel ==>  ${messageOf(error)}`),
   );
 }
@@ -342,7 +342,7 @@ export async function updateDirtyDataModel(objName: string): Promise<void> {
  * server's own columns come when the data model expires.
  */
 export async function followSavedRecord(objName: string, key: string, values: RowValues): Promise<void> {
-  const details = [...known().values()].find(({ dataModelName }) => nameOfFile(dataModelName) === objName);
+  const details = [...detailsByName().values()].find(({ dataModelName }) => nameOfFile(dataModelName) === objName);
   if (!details) return;
   const text = await copies.read(objName);
   const changed = text && putRow(text, key, values);

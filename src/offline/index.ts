@@ -3,20 +3,20 @@ export * from './data-models.ts';
 export {
   belongsToWaiting,
   connectionPrefix,
-  listKept,
+  listWaiting,
   listStranded,
   objTypeOf,
-  readKeptForms,
+  readWaitingForms,
   registerServers,
   takeOver,
-  tellPages,
-  type KeptTransaction,
+  updateWaitingLists,
+  type WaitingTransaction,
 } from './kept.ts';
 export * from './news.ts';
 export { registerObjectDetails, type ObjectDetails } from './object-details.ts';
 export * from './qr-code.ts';
 export * from './reopen.ts';
-export { findKept, syncTodaysDashboard, visitObject, writeOfflineDataToFile } from './save.ts';
+export { findWaiting, syncTodaysDashboard, visitObject, writeOfflineDataToFile } from './save.ts';
 export * from './scope-data.ts';
 export { joinForms, MVeltoOffline, type FormTexts } from './transaction.ts';
 export * from './sync.ts';

@@ -2,12 +2,12 @@ import { openDB, type DBSchema, type IDBPDatabase } from 'idb';
 import { isTrue, messageOf, VeltoConstants, VeltoGlobal, writeTraceLog } from '../base/index.ts';
 import { getHostUrl } from '../net/index.ts';
 import { deviceValue, NotSaved } from '../storage/index.ts';
-import { listHeld } from './holds.ts';
+import { listReserved } from './holds.ts';
 import { offlineNews } from './news.ts';
 import type { FormTexts } from './transaction.ts';
 
 /** A transaction that waits on the device for the server. */
-export interface KeptTransaction {
+export interface WaitingTransaction {
   /** Place in the order of sending. */
   place: number;
   /** Id of the user who saved it, in capital letters. Only his sessions on the same server send or show it. */
@@ -22,7 +22,7 @@ export interface KeptTransaction {
   localId: string;
   /** Id by which the server recognises a transaction that is sent again, so that it saves it only once. */
   offlineId: string;
-  /** Type letter of the object, which tells the editor that opens it again. */
+  /** Type letter of the object. It decides which editor opens the transaction again. */
   objType?: string;
   /** Caching ids of its attachments. */
   attachments: string[];
@@ -33,20 +33,21 @@ export interface KeptTransaction {
 }
 
 interface Schema extends DBSchema {
+  /** The waiting transactions. The store keeps this name, because the devices of users have it. */
   kept: {
     key: number;
-    value: KeptTransaction;
+    value: WaitingTransaction;
     indexes: { owner: [string, string, number]; offlineId: string };
   };
   /** Forms by offline id, apart from the rest, so that a long list is read quickly. */
   forms: { key: string; value: FormTexts };
 }
 
-let opened: Promise<IDBPDatabase<Schema>> | undefined;
+let opening: Promise<IDBPDatabase<Schema>> | undefined;
 
 function close(): void {
-  void opened?.then((db) => db.close());
-  opened = undefined;
+  void opening?.then((db) => db.close());
+  opening = undefined;
 }
 
 /**
@@ -54,7 +55,7 @@ function close(): void {
  * it is reported, and it needs no room in web storage, which loses its last seconds when the app is killed.
  */
 function database(): Promise<IDBPDatabase<Schema>> {
-  opened ??= openDB<Schema>('VeltoWaiting', 1, {
+  opening ??= openDB<Schema>('VeltoWaiting', 1, {
     upgrade(db) {
       const kept = db.createObjectStore('kept', { keyPath: 'place', autoIncrement: true });
       kept.createIndex('owner', ['server', 'userId', 'place']);
@@ -64,29 +65,30 @@ function database(): Promise<IDBPDatabase<Schema>> {
       void navigator.storage?.persist?.();
     },
     blocking: close,
-    terminated: () => (opened = undefined),
+    terminated: () => (opening = undefined),
   });
-  opened.catch(() => (opened = undefined));
-  return opened;
+  opening.catch(() => (opening = undefined));
+  return opening;
 }
 
 /** Prefix of the storage keys that belong to the current connection, where the app has several. */
 export const connectionPrefix = (): string =>
   isTrue(VeltoConstants.userConnections) ? VeltoGlobal.getInstance().connectionKeyPath : '';
 
-/** The same user id on another server is another user. */
-const currentOwner = (): Pick<KeptTransaction, 'userId' | 'server'> => ({
+/** Owner of what is saved now. The same user id on another server is another user. */
+const currentOwner = (): Pick<WaitingTransaction, 'userId' | 'server'> => ({
   userId: VeltoConstants.userId.toUpperCase(),
   server: new URL(getHostUrl(), document.baseURI).host,
 });
 
-export function isOurs({ userId, server }: KeptTransaction): boolean {
+/** Whether the signed-in user has saved the transaction, for the server of this session. */
+export function isOurs({ userId, server }: WaitingTransaction): boolean {
   const owner = currentOwner();
   return userId === owner.userId && server === owner.server;
 }
 
-/** The signed-in user's transactions that are sent after the one at that place. */
-function placesBehind(place: number): IDBKeyRange {
+/** Key range of the signed-in user's transactions that are sent after a place. */
+function rangeAfter(place: number): IDBKeyRange {
   const { userId, server } = currentOwner();
   return IDBKeyRange.bound([server, userId, place], [server, userId, Infinity], true);
 }
@@ -96,16 +98,19 @@ export const getOfflineKey = (objName: string): string =>
   isTrue(VeltoConstants.userConnections) ? connectionPrefix() + objName : '';
 
 /** Transactions of the signed-in user, in the order of sending. */
-export async function listKept(): Promise<KeptTransaction[]> {
-  const all = placesBehind(0);
-  return (await database()).getAllFromIndex('kept', 'owner', all);
+export async function listWaiting(): Promise<WaitingTransaction[]> {
+  const places = rangeAfter(0);
+  return (await database()).getAllFromIndex('kept', 'owner', places);
 }
 
 /** Type letter of an object that was opened on this device. */
 export const openedType = (objName: string): string => deviceValue(`${objName}_OFFLINE-OBJTYPE`).text;
 
-/** "S" for a survey, "W" for a wizard. Earlier versions noted it in web storage only, which may have lost it. */
-export const objTypeOf = ({ objName, objType }: KeptTransaction): string =>
+/**
+ * Type letter of a transaction's object: "S" for a survey, "W" for a wizard, "T" for any other. Earlier versions noted
+ * it in web storage only, which may have lost it.
+ */
+export const objTypeOf = ({ objName, objType }: WaitingTransaction): string =>
   (objType || openedType(objName) || 'T').toUpperCase();
 
 let findServers = async (): Promise<string[]> => [];
@@ -128,50 +133,53 @@ function hostOf(address: string): string {
  * Transactions that the user has saved for an address which none of his connections has any more: his company has moved
  * its server, for instance. No session sends them until he takes them over.
  */
-export async function listStranded(): Promise<KeptTransaction[]> {
+export async function listStranded(): Promise<WaitingTransaction[]> {
   const { userId, server } = currentOwner();
   const reachable = new Set([server, ...(await findServers()).map(hostOf)]);
-  const all = await (await database()).getAll('kept');
-  return all.filter((kept) => kept.userId === userId && !reachable.has(kept.server));
+  const allUsers = await (await database()).getAll('kept');
+  return allUsers.filter((entry) => entry.userId === userId && !reachable.has(entry.server));
 }
 
 /** Assigns stranded transactions to the server that the user is signed in to. */
-export async function takeOver(stranded: KeptTransaction[]): Promise<void> {
+export async function takeOver(stranded: WaitingTransaction[]): Promise<void> {
   const transaction = (await database()).transaction('kept', 'readwrite');
-  const found = await Promise.all(stranded.map(({ place }) => transaction.store.get(place)));
+  const current = await Promise.all(stranded.map(({ place }) => transaction.store.get(place)));
   // Another page may have moved or deleted some of them.
-  const moved = found.filter((kept) => kept !== undefined).map((kept) => ({ ...kept, ...currentOwner(), failure: '' }));
-  await Promise.all([...moved.map((kept) => transaction.store.put(kept)), transaction.done]);
-  for (const kept of moved) tell('kept', kept);
+  const moved = current
+    .filter((entry) => entry !== undefined)
+    .map((entry) => ({ ...entry, ...currentOwner(), failure: '' }));
+  await Promise.all([...moved.map((entry) => transaction.store.put(entry)), transaction.done]);
+  for (const entry of moved) announce('changed', entry);
 }
 
+/** Number of saves in this page. */
 let saves = 0;
-/** Transactions that are read at a time. Reading one costs nearly as much as reading them all. */
-const portion = 25;
+/** Number of transactions that are read at a time. Reading one costs nearly as much as reading them all. */
+const batchSize = 25;
 
 /**
  * Yields waiting transactions in sending order, including those that are saved meanwhile. Transactions that an editor
- * has open are left out, except `own`.
+ * has open are left out, except the one with `ownId`.
  */
-export async function* walkKept(own?: string): AsyncGenerator<[KeptTransaction, FormTexts]> {
+export async function* walkWaiting(ownId?: string): AsyncGenerator<[WaitingTransaction, FormTexts]> {
   for (let place = 0; ;) {
-    const seen = saves;
-    const behind = placesBehind(place);
+    const savesBefore = saves;
+    const places = rangeAfter(place);
     const transaction = (await database()).transaction(['kept', 'forms']);
-    const some = await transaction.objectStore('kept').index('owner').getAll(behind, portion);
-    const forms = await Promise.all(some.map(({ offlineId }) => transaction.objectStore('forms').get(offlineId)));
-    if (!some.length) return;
-    const held = await listHeld();
-    for (const [index, kept] of some.entries()) {
+    const batch = await transaction.objectStore('kept').index('owner').getAll(places, batchSize);
+    const forms = await Promise.all(batch.map(({ offlineId }) => transaction.objectStore('forms').get(offlineId)));
+    if (!batch.length) return;
+    const openIds = await listReserved();
+    for (const [index, waiting] of batch.entries()) {
       // A save during the loop may have changed one of these transactions, so they are read again.
-      if (seen !== saves) break;
-      place = kept.place;
-      if (kept.offlineId === own || !held.has(kept.offlineId)) yield [kept, forms[index] ?? new Map()];
+      if (savesBefore !== saves) break;
+      place = waiting.place;
+      if (waiting.offlineId === ownId || !openIds.has(waiting.offlineId)) yield [waiting, forms[index] ?? new Map()];
     }
   }
 }
 
-export async function readKeptForms({ offlineId }: KeptTransaction): Promise<FormTexts> {
+export async function readWaitingForms({ offlineId }: WaitingTransaction): Promise<FormTexts> {
   return (await (await database()).get('forms', offlineId)) ?? new Map();
 }
 
@@ -185,36 +193,38 @@ const waitingKeys =
 export const belongsToWaiting = (key: string): boolean => waitingKeys.test(key);
 
 /**
- * Lists of waiting and refused transactions for other scripts. The transactions are safe even if the lists don't fit.
+ * Lists in web storage by which component bundle and page scripts count the waiting and the refused transactions. The
+ * transactions are safe even if the lists don't fit.
  */
 const waitingList = deviceValue('offlineDataIDList');
 const refusedList = deviceValue('offlineDataIDResultList');
 
-/** Component bundle and page scripts count what waits, and what the server refused, by two lists in web storage. */
-export async function tellPages(): Promise<void> {
-  const kept = await listKept();
-  const failed = kept.filter(({ failure }) => failure);
+/** Writes the lists of waiting and refused transactions anew. */
+export async function updateWaitingLists(): Promise<void> {
+  const waiting = await listWaiting();
+  const refused = waiting.filter(({ failure }) => failure);
   await Promise.all([
-    waitingList.keep(kept.map(({ fileId }) => fileId).join(', ')),
-    refusedList.keep(failed.map(({ dataKey }) => `${dataKey}_result`).join(', ')),
+    waitingList.keep(waiting.map(({ fileId }) => fileId).join(', ')),
+    refusedList.keep(refused.map(({ dataKey }) => `${dataKey}_result`).join(', ')),
   ]);
 }
 
-let telling = 0;
+let listTimer = 0;
 
-/** Writes the lists once for all changes that come close together. */
-function tell(news: 'kept' | 'gone', kept: KeptTransaction): void {
-  telling ||= window.setTimeout(() => {
-    telling = 0;
-    tellPages().catch((error) => writeTraceLog(messageOf(error)));
+/** Tells the screens of a change. The lists are written once for all changes that come close together. */
+function announce(event: 'changed' | 'gone', transaction: WaitingTransaction): void {
+  listTimer ||= window.setTimeout(() => {
+    listTimer = 0;
+    updateWaitingLists().catch((error) => writeTraceLog(messageOf(error)));
   }, 300);
-  offlineNews.emit(news, kept);
+  offlineNews.emit(event, transaction);
 }
 
-export type Saved = Omit<KeptTransaction, 'place' | 'userId' | 'server' | 'version' | 'failure'>;
+/** What an editor saves, beside the forms. The rest of a `WaitingTransaction` is added when it is stored. */
+export type Saved = Omit<WaitingTransaction, 'place' | 'userId' | 'server' | 'version' | 'failure'>;
 
-/** Describes a transaction that the device has no room for, so that it can be sent without being stored. */
-export const withoutPlace = (saved: Saved): KeptTransaction => ({
+/** Completes a transaction that the device has no room for, so that it can be sent without being stored. */
+export const withoutStorage = (saved: Saved): WaitingTransaction => ({
   ...saved,
   ...currentOwner(),
   place: 0,
@@ -223,60 +233,60 @@ export const withoutPlace = (saved: Saved): KeptTransaction => ({
 });
 
 /**
- * Stores a transaction on the device. One that is saved again keeps its place in the order. Rejects with NotSaved when
- * the device can't store it.
+ * Stores a transaction on the device. With `isStored` it replaces its earlier save, and keeps that one's place in the
+ * order. Rejects with NotSaved when the device can't store it.
  */
-export async function keep(saved: Saved, forms: FormTexts, isKept: boolean): Promise<KeptTransaction> {
-  const kept = await write(saved, forms, isKept).catch((error) => {
-    writeTraceLog(`A transaction was not kept: ${messageOf(error)}`);
+export async function storeTransaction(saved: Saved, forms: FormTexts, isStored: boolean): Promise<WaitingTransaction> {
+  const waiting = await write(saved, forms, isStored).catch((error) => {
+    writeTraceLog(`A transaction was not saved: ${messageOf(error)}`);
     throw new NotSaved();
   });
   saves++;
-  tell('kept', kept);
-  return kept;
+  announce('changed', waiting);
+  return waiting;
 }
 
-async function write(saved: Saved, forms: FormTexts, isKept: boolean): Promise<KeptTransaction> {
+async function write(saved: Saved, forms: FormTexts, isStored: boolean): Promise<WaitingTransaction> {
   const owner = currentOwner();
   const transaction = (await database()).transaction(['kept', 'forms'], 'readwrite', { durability: 'strict' });
   const store = transaction.objectStore('kept');
-  const before = isKept ? await store.index('offlineId').get(saved.offlineId) : undefined;
+  const stored = isStored ? await store.index('offlineId').get(saved.offlineId) : undefined;
   // Files of earlier saves are added, because web storage may have lost its list of them.
-  const attachments = [...new Set([...(before?.attachments ?? []), ...saved.attachments])];
-  const entry = { ...before, ...saved, attachments, ...owner, version: (before?.version ?? 0) + 1, failure: '' };
-  // A new one gets its place from the store.
+  const attachments = [...new Set([...(stored?.attachments ?? []), ...saved.attachments])];
+  const entry = { ...stored, ...saved, attachments, ...owner, version: (stored?.version ?? 0) + 1, failure: '' };
+  // A new transaction gets its place from the store.
   const writing = [
-    store.put(entry as KeptTransaction),
+    store.put(entry as WaitingTransaction),
     transaction.objectStore('forms').put(forms, saved.offlineId),
     transaction.done,
   ] as const;
-  // Otherwise the browser begins to write only after it has told the page of each request.
+  // Without this, the browser begins to write only after it has reported each request to the page.
   transaction.commit();
   const [place] = await Promise.all(writing);
   return { ...entry, place };
 }
 
 /** Notes why the server refused a transaction, unless it was saved again since it was sent. */
-export async function noteFailure(kept: KeptTransaction, failure: string): Promise<void> {
+export async function noteFailure(sent: WaitingTransaction, failure: string): Promise<void> {
   const transaction = (await database()).transaction('kept', 'readwrite');
-  const refused = { ...kept, failure };
-  const isSame = (await transaction.store.get(kept.place))?.version === kept.version;
+  const refused = { ...sent, failure };
+  const isSame = (await transaction.store.get(sent.place))?.version === sent.version;
   if (isSame) await transaction.store.put(refused);
   await transaction.done;
-  if (isSame) tell('kept', refused);
+  if (isSame) announce('changed', refused);
 }
 
-/** Takes transactions off the device, but for those that were saved again since they were read. Gives what is gone. */
-export async function drop(...leaving: KeptTransaction[]): Promise<KeptTransaction[]> {
-  if (!leaving.length) return [];
+/** Removes transactions from the device, except those saved again since they were read. Returns the removed ones. */
+export async function removeUnchanged(...finished: WaitingTransaction[]): Promise<WaitingTransaction[]> {
+  if (!finished.length) return [];
   const transaction = (await database()).transaction(['kept', 'forms'], 'readwrite');
   const [store, forms] = [transaction.objectStore('kept'), transaction.objectStore('forms')];
-  const current = await Promise.all(leaving.map(({ place }) => store.get(place)));
-  const gone = leaving.filter(({ version }, index) => current[index]?.version === version);
+  const current = await Promise.all(finished.map(({ place }) => store.get(place)));
+  const removed = finished.filter(({ version }, index) => current[index]?.version === version);
   await Promise.all([
-    ...gone.flatMap(({ place, offlineId }) => [store.delete(place), forms.delete(offlineId)]),
+    ...removed.flatMap(({ place, offlineId }) => [store.delete(place), forms.delete(offlineId)]),
     transaction.done,
   ]);
-  for (const kept of gone) tell('gone', kept);
-  return gone;
+  for (const entry of removed) announce('gone', entry);
+  return removed;
 }

@@ -1,15 +1,15 @@
 import { Events } from '../base/index.ts';
 import type { DownloadStatus } from './data-models.ts';
-import type { KeptTransaction } from './kept.ts';
+import type { WaitingTransaction } from './kept.ts';
 import type { MVeltoOffline } from './transaction.ts';
 import type { RefusedFile } from './uploader/index.ts';
 
-/** Events about the work that waits on the device, for the screens that show it. */
+/** Events about waiting transactions, their files and the data models, for the screens that show them. */
 export const offlineNews = new Events<{
-  /** Saved, saved again, or refused by the server. */
-  kept: KeptTransaction;
-  /** Taken by the server, or deleted by the user. */
-  gone: KeptTransaction;
+  /** A waiting transaction that was saved, saved again, or refused by the server. */
+  changed: WaitingTransaction;
+  /** A transaction that no longer waits: the server has accepted it, or the user has deleted it. */
+  gone: WaitingTransaction;
   /** Files that the server has refused, after some were sent or deleted. */
   files: RefusedFile[];
   /** An editor has closed without changing its waiting transaction. */

@@ -6,6 +6,7 @@ import { defineScreen, getRandomNumber, VeltoConstants, VeltoGlobal } from '../b
 import { SuiteFailure } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
 import { deviceValue } from '../storage/index.ts';
+import { contribute } from './contribution.ts';
 import * as offline from './index.ts';
 
 const state = VeltoGlobal.getInstance();
@@ -21,7 +22,7 @@ beforeEach(async () => {
 afterEach(async () => {
   for (const user of ['MAYA', 'OMAR']) {
     signIn(user);
-    for (const kept of await offline.listKept()) await offline.performOfflineDelete(kept);
+    for (const kept of await offline.listWaiting()) await offline.performOfflineDelete(kept);
   }
 });
 
@@ -49,7 +50,7 @@ const arrived = () =>
   recordsOf(suite.company, 'sales_order')
     .map(([head]) => head!.values.reference!)
     .filter((reference) => reference.startsWith('trip'));
-const waiting = async () => (await offline.listKept()).map(({ failure }) => failure);
+const waiting = async () => (await offline.listWaiting()).map(({ failure }) => failure);
 const ending = (run: Promise<offline.SyncResult>) =>
   run.then(
     ({ size }) => size,
@@ -160,7 +161,7 @@ describe('a sync run', () => {
     expect(VeltoAlertBox.getInstance().showAlert).not.toHaveBeenCalled();
     await offline.networkFoundAndSync('true');
     expect(await waiting()).toEqual(refused);
-    await offline.performOfflineDelete((await offline.listKept())[0]!);
+    await offline.performOfflineDelete((await offline.listWaiting())[0]!);
     await offline.networkFoundAndSync('false');
     expect(await waiting()).toEqual(['']);
     await offline.networkFoundAndSync('true');
@@ -168,19 +169,19 @@ describe('a sync run', () => {
   });
 
   test('brings an editor the key of what it has just saved, whatever became of the others', async () => {
-    const takeError = vi.fn(() => true);
+    const handleError = vi.fn(() => true);
     const finish = (editor: offline.MVeltoOffline) =>
-      offline.saveAndSend(editor, '', takeError).catch(({ reason }) => reason as string);
+      offline.saveAndSend(editor, '', handleError).catch(({ reason }) => reason as string);
     await saveOrder('trip 1', 'nobody');
     // A refused transaction stays with its editor.
     const refused = enter('trip 2', 'nobody either');
-    expect([await finish(refused), (await waiting()).length, takeError.mock.calls.length > 0]).toEqual([
+    expect([await finish(refused), (await waiting()).length, handleError.mock.calls.length > 0]).toEqual([
       'errors',
       1,
       true,
     ]);
     expect(await finish(enter('trip 2', 'C1001', refused))).toBe('SO-1141');
-    await offline.performOfflineDelete((await offline.listKept())[0]!);
+    await offline.performOfflineDelete((await offline.listWaiting())[0]!);
     loseNextAnswer();
     expect(await finish(enter('trip 3'))).toBe('SO-1142');
     // A running sync leaves the transaction to its editor.
@@ -194,7 +195,7 @@ describe('a sync run', () => {
   });
 
   test('leaves what the user has open until he has saved or left it, in another page of the app too', async () => {
-    const open = vi.fn((_entry: object, start?: { kept?: offline.MVeltoOffline }) => ({
+    const open = vi.fn((_entry: object, start?: { waiting?: offline.MVeltoOffline }) => ({
       screenKey: '',
       enter() {},
       close() {},
@@ -214,7 +215,7 @@ describe('a sync run', () => {
     await held;
 
     await offline.navigateToEditor(kept);
-    const editor = open.mock.lastCall![1]!.kept!;
+    const editor = open.mock.lastCall![1]!.waiting!;
     await offline.sync();
     expect(await waiting()).toEqual(['']);
     enter('trip 1b', 'nobody', editor);
@@ -243,20 +244,23 @@ describe('a sync run', () => {
   });
 
   test('sends the attachments before the transaction leaves the device', async () => {
-    const upload = vi.fn().mockRejectedValueOnce(new SuiteFailure('network')).mockResolvedValue(undefined);
+    const failure = new SuiteFailure('network', { words: 'The connection was lost.' });
+    const upload = vi.fn().mockRejectedValueOnce(failure).mockResolvedValue(undefined);
     offline.registerAttachmentUploader({ upload });
+    const progress: string[] = [];
+    const stopListening = offline.offlineNews.on('progress', (text) => progress.push(text));
     const editor = enter('trip 1');
     for (const id of ['#1', '#2', '#1', null]) offline.addCachingKeyToLocalStorage(id, 'sales_order', editor.editorId);
     await keep(editor);
     // Web storage loses its last seconds when the app is killed.
     localStorage.clear();
-    expect(await ending(offline.sync())).toBe('unanswered');
+    await expect(offline.sync()).rejects.toThrow('The connection was lost.');
+    expect(progress).toEqual(['Syncing attachment...', 'Offline Data']);
+    stopListening();
     expect(await waiting()).toEqual(['']);
     expect(await ending(offline.sync())).toBe(1);
-    expect(upload.mock.calls.map(([ids]) => ids)).toEqual([
-      ['#1', '#2'],
-      ['#1', '#2'],
-    ]);
+    const sent = [['#1', '#2'], location.origin, true, 'SO-1141'];
+    expect(upload.mock.calls).toEqual([sent, sent]);
     expect(arrived()).toEqual(['trip 1']);
   });
 
@@ -276,6 +280,18 @@ describe('a sync run', () => {
     const later = vi.spyOn(window, 'setTimeout');
     await offline.networkFoundAndSync('true');
     expect(arrived()).toEqual([]);
+    const [again] = later.mock.calls.find(([, pause]) => pause === 30_000)!;
+    later.mockRestore();
+    (again as () => void)();
+    await vi.waitFor(() => expect(arrived()).toEqual(['trip 1']));
+  });
+
+  test('follows by itself a save that the server has left unanswered, though the device was never offline', async () => {
+    contribute();
+    const later = vi.spyOn(window, 'setTimeout');
+    suite.try('status500');
+    expect(await offline.saveAndSend(enter('trip 1'), '', () => true)).toBeNull();
+    await vi.waitFor(() => expect(later.mock.calls.some(([, pause]) => pause === 30_000)).toBe(true));
     const [again] = later.mock.calls.find(([, pause]) => pause === 30_000)!;
     later.mockRestore();
     (again as () => void)();

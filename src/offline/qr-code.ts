@@ -3,13 +3,16 @@ import { debugTraceLog, formatDate, messageOf, parseDate, VeltoConstants, writeT
 /** Separator between hour and minute, and the end of the code. Readers find the parts by position only. */
 const [separator, trailer] = ['$$', '####'];
 const validMinutes = 10;
+/** Length of an employee code, which "=" fills up. */
 const codeLength = 10;
 
 /** Positions of the date parts, each two characters long, in the order of the pattern. */
-const datePlaces = [7, 11, 15, 19, 23, 27];
+const datePositions = [7, 11, 15, 19, 23, 27];
 const datePattern = 'ddMMyyyyHHmm';
+/** Positions of the parts of the employee code, each two characters long. */
+const codePositions = [2, 9, 13, 17, 21];
 
-/** Text that names the signed-in employee for ten minutes, mixed with the time at which it was made. */
+/** Returns the QR code's text for the signed-in employee: his code, mixed with the time, since it holds ten minutes. */
 export function encodeQrCode(): string {
   const code = VeltoConstants.employeeCode.trim();
   debugTraceLog(`Inside encodeQrCode :: ${code}`);
@@ -26,15 +29,18 @@ export function encodeQrCode(): string {
   ].join('');
 }
 
-/** Reads the employee code from a QR code's text. Gives "false" when the text is too old or not valid. */
+/** Reads the employee code from a QR code's text. Returns "false" when the text is too old or not valid. */
 export function decodeQrCode(payload: string): string {
   try {
-    const made = parseDate(datePlaces.map((place) => payload.slice(place, place + 2)).join(''), datePattern);
-    writeTraceLog(`>>>>>>>>:::: ${made}`);
-    const minutes = Math.trunc((Date.now() - made.getTime()) / 60_000);
+    const madeAt = parseDate(
+      datePositions.map((position) => payload.slice(position, position + 2)).join(''),
+      datePattern,
+    );
+    writeTraceLog(`>>>>>>>>:::: ${madeAt}`);
+    const minutes = Math.trunc((Date.now() - madeAt.getTime()) / 60_000);
     if (!payload.startsWith('#') || minutes > validMinutes) return 'false';
-    const code = [2, 9, 13, 17, 21]
-      .map((place) => payload.slice(place, place + 2))
+    const code = codePositions
+      .map((position) => payload.slice(position, position + 2))
       .join('')
       .replaceAll('=', '');
     writeTraceLog(`Decoded String ${code}`);

@@ -14,13 +14,13 @@ function isJson(text: string): boolean {
 }
 
 /**
- * Options of an object's list fields, as a JSON text: the device's copy, else the server's file, which is kept. Files
- * that all users share and those of one user have the same names, but each its own copy.
+ * Options of an object's list fields, as a JSON text: the device's copy, else the server's file, which is then copied.
+ * Files that all users share and those of one user have the same names, so their copies have different ones.
  */
 export async function readScopeFile(name: string, isShared = false): Promise<string> {
   const copy = userCopy(isShared ? `SCOPE_DATA/${name}` : name);
-  const kept = checkNull(await copy.read());
-  if (kept) return kept;
+  const storedText = checkNull(await copy.read());
+  if (storedText) return storedText;
   const path = ['SCOPE_DATA', ...(isShared ? [] : [VeltoConstants.userId]), `${name}.json`].map(encodeURIComponent);
   const text = await askSuite({ servlet: `resource/HeaderDataFiles/${path.join('/')}`, quiet: true });
   if (isJson(text)) await copy.keep(text);
@@ -45,7 +45,7 @@ export function setScopeData({ scope }: MVeltoOffline, name: string, text: strin
   }
 }
 
-/** Gets the options of a scope object for a form. Rejects when there are none to be had; the user has been told. */
+/** Gets the options of a scope object for a form. Rejects when there are none, after it has told the user. */
 export async function getScopeData(transaction: MVeltoOffline, name: string): Promise<void> {
   const text = await readScopeFile(name).catch((error) => {
     plainAlert(`RequestException : Reading json file.\n\n${messageOf(error)}`);
@@ -59,7 +59,7 @@ export async function getScopeData(transaction: MVeltoOffline, name: string): Pr
   try {
     setScopeData(transaction, name, text);
   } catch {
-    // The form goes on with what it has.
+    // The form opens without these options.
     plainAlert('Scope data download Fail.\nPlease go online to sync scope data again.');
   }
 }

@@ -8,7 +8,7 @@ import {
   isServerInReach,
   showServerErrors,
   SuiteFailure,
-  type TakeError,
+  type HandleError,
 } from '../net/index.ts';
 import { deviceValue, NotSaved } from '../storage/index.ts';
 import { AutomaticWork } from './again.ts';
@@ -22,33 +22,34 @@ import {
   syncLooseAttachments,
   whileSyncing,
 } from './attachments.ts';
-import { hold, isSendingAnywhere, release, whileSending } from './holds.ts';
+import { reserve, isSendingAnywhere, release, whileSending } from './holds.ts';
 import {
-  drop,
+  removeUnchanged,
   isOurs,
-  listKept,
+  listWaiting,
   noteFailure,
-  readKeptForms,
-  walkKept,
-  withoutPlace,
-  type KeptTransaction,
+  readWaitingForms,
+  walkWaiting,
+  withoutStorage,
+  type WaitingTransaction,
 } from './kept.ts';
 import { offlineNews } from './news.ts';
-import { describe, setLastDCRDate, syncTodaysDashboard, writeOfflineDataToFile } from './save.ts';
+import { descriptionOf, setLastDCRDate, syncTodaysDashboard, writeOfflineDataToFile } from './save.ts';
 import { joinForms, type FormTexts, type MVeltoOffline } from './transaction.ts';
 import type { RefusedFile } from './uploader/index.ts';
 
 export const connectFirst = 'This action requires network connection. \nPlease connect and try again.';
 
 /**
- * A run has ended early: the transaction at its head was refused or got no answer, or the user goes on without waiting
- * for it. It waits, like those behind it. The message is for the user; it is empty when he knows already.
+ * A sync run has ended early, at a transaction that was refused or got no answer, or because the user went on without
+ * waiting for it. This transaction and all later ones stay on the device. The message is for the user; it is empty when
+ * he knows already.
  */
 export class SyncStopped extends Error {
   constructor(
     readonly reason: 'refused' | 'unanswered' | 'postponed',
     message: string,
-    /** Offline id of that transaction. */
+    /** Offline id of the transaction at which the run has ended. */
     readonly offlineId = '',
   ) {
     super(message);
@@ -58,33 +59,33 @@ export class SyncStopped extends Error {
 /** An editor that has just saved its transaction. It shows the errors that the server finds in it. */
 interface SavingEditor {
   transaction: MVeltoOffline;
-  takeError: TakeError;
+  handleError: HandleError;
 }
 
-/** A run that the user has asked for, one that begins by itself, or another try of that. */
+/** 'asked': by the user. 'automatic': the network is back. 'retried': another try of an automatic run. */
 type RunKind = 'asked' | 'automatic' | 'retried';
 
 interface Run {
   editor?: SavingEditor;
   kind: RunKind;
-  /** The user goes on without waiting for the rest. */
+  /** Aborted when the user goes on without waiting for the rest. */
   signal: AbortSignal;
   /** Keys of the records that the server has made of the transactions, by offline id. */
   keys: Map<string, string>;
 }
 
-/** Sends a transaction and gives the server's verdict; null when the answer does not mention it. */
-async function exchange(kept: KeptTransaction, xml: string, run: Run, isRepeat = false): Promise<SyncVerdict> {
-  const { offlineId } = kept;
+/** Sends a transaction and returns the server's verdict; null when the answer does not mention it. */
+async function exchange(waiting: WaitingTransaction, xml: string, run: Run, isRepeat = false): Promise<SyncVerdict> {
+  const { offlineId } = waiting;
   const { editor, signal } = run;
   // Another user, or the same one on another server, may have signed in since the transaction was read.
-  if (!isOurs(kept)) throw new SyncStopped('unanswered', '', offlineId);
+  if (!isOurs(waiting)) throw new SyncStopped('unanswered', '', offlineId);
   const isEditors = editor?.transaction.offlineId === offlineId;
   try {
     const text = await askSuite({
       servlet: 'RIADataSyncServlet',
       method: 'POST',
-      parameters: Object.fromEntries(writeSentTransaction({ ...kept, xml })),
+      parameters: Object.fromEntries(writeSentTransaction({ ...waiting, xml })),
       quiet: true,
       needsPosition: true,
       isRepeatable: true,
@@ -97,53 +98,53 @@ async function exchange(kept: KeptTransaction, xml: string, run: Run, isRepeat =
     if (reason === 'errors') {
       const text = answer?.text ?? '';
       // Errors of other transactions are shown on the sync screen only.
-      if (isEditors) showServerErrors(text, editor!.takeError);
+      if (isEditors) showServerErrors(text, editor!.handleError);
       return readSyncVerdict(200, text, offlineId);
     }
     if (reason === 'answer') throw new SyncStopped('unanswered', error.message, offlineId);
     const isLost = reason === 'network' && !signal.aborted;
-    // The server may have taken it, and only its answer got lost: asked again, it gives the same one.
-    if (isLost && isEditors && !isRepeat && !(await isNetworkPoor())) return exchange(kept, xml, run, true);
+    // The server may have saved the transaction, and only its answer got lost. It answers a repeated one the same way.
+    if (isLost && isEditors && !isRepeat && !(await isNetworkPoor())) return exchange(waiting, xml, run, true);
     throw new SyncStopped('unanswered', isLost ? connectFirst : '', offlineId);
   }
 }
 
 /** Sends the files of a transaction. A refused file does not stop the run: it becomes a loose file. */
-async function sendAttachments(kept: KeptTransaction, { kind }: Run): Promise<void> {
-  if (!kept.attachments.length && !cachedAttachments(kept.dataKey).length) return;
+async function sendAttachments(waiting: WaitingTransaction, recordKey: string, { kind }: Run): Promise<void> {
+  if (!waiting.attachments.length && !cachedAttachments(waiting.dataKey).length) return;
   offlineNews.emit('progress', 'Syncing attachment...');
-  const told = { offerLater: true, hideProgress: kind === 'retried', isAutomatic: kind !== 'asked' };
+  const options = { offerLater: true, hideProgress: kind === 'retried', isAutomatic: kind !== 'asked', recordKey };
   try {
-    if (await syncAttachment(attachmentsKey(kept.dataKey), { ...told, more: kept.attachments })) return;
+    if (await syncAttachment(attachmentsKey(waiting.dataKey), { ...options, moreIds: waiting.attachments })) return;
   } catch (error) {
-    const words = error instanceof SuiteFailure ? '' : messageOf(error);
-    throw new SyncStopped('unanswered', words, kept.offlineId);
+    throw new SyncStopped('unanswered', failureText(error), waiting.offlineId);
   }
-  throw new SyncStopped('postponed', '', kept.offlineId);
+  throw new SyncStopped('postponed', '', waiting.offlineId);
 }
 
 /**
- * Sends a transaction with its files, after which it may leave the device. Gives the XML that was sent. In an editor's
- * run, it gives null for another transaction that was refused, so that the editor's own is still sent.
+ * Sends a transaction with its files, and returns the XML that was sent. The transaction may then be removed from the
+ * device. In an editor's run it returns null when another transaction was refused, so that the editor's own is still
+ * sent.
  */
-async function send(kept: KeptTransaction, forms: FormTexts, run: Run): Promise<string | null> {
-  const { offlineId } = kept;
+async function send(waiting: WaitingTransaction, forms: FormTexts, run: Run): Promise<string | null> {
+  const { offlineId } = waiting;
   const xml = joinForms(forms);
-  const verdict = await exchange(kept, xml, run);
+  const verdict = await exchange(waiting, xml, run);
   if (!verdict) throw new SyncStopped('unanswered', connectFirst, offlineId);
   if ('refusal' in verdict) {
     const own = run.editor?.transaction.offlineId === offlineId ? run.editor.transaction : null;
     // A refused new transaction leaves the device, because its editor still has it and saves it again. One that waited
     // before stays.
-    if (!own || own.isInOfflineEdit) await noteFailure(kept, verdict.refusal);
-    else if (own.isKept && (await drop(kept)).length) {
-      own.isKept = false;
-      syncTodaysDashboard(kept, forms, 'D');
+    if (!own || own.isInOfflineEdit) await noteFailure(waiting, verdict.refusal);
+    else if (own.isStored && (await removeUnchanged(waiting)).length) {
+      own.isStored = false;
+      syncTodaysDashboard(waiting, forms, 'D');
     }
     if (run.editor && !own) return null;
     throw new SyncStopped('refused', verdict.refusal, offlineId);
   }
-  await sendAttachments(kept, run);
+  await sendAttachments(waiting, verdict.tranId, run);
   run.keys.set(offlineId, verdict.tranId);
   return xml;
 }
@@ -152,34 +153,35 @@ async function send(kept: KeptTransaction, forms: FormTexts, run: Run): Promise<
  * Shortest time between two removals of sent transactions, in milliseconds. A removal takes as long as several
  * requests.
  */
-const dropPause = 250;
+const removalPause = 250;
 
 /** XML of the last transaction that was sent, for summary pages. */
 const lastTransaction = deviceValue('LAST_TRANS_XML');
 
-async function sendKept(run: Run): Promise<void> {
+/** Sends the waiting transactions. An editor's own one is sent alone if the device had no room to store it. */
+async function sendWaiting(run: Run): Promise<void> {
   const own = run.editor?.transaction;
-  if (own && !own.isKept) return void (await send(withoutPlace(describe(own)), own.forms, run));
-  const taken: KeptTransaction[] = [];
+  if (own && !own.isStored) return void (await send(withoutStorage(descriptionOf(own)), own.forms, run));
+  const accepted: WaitingTransaction[] = [];
   let lastXml = '';
-  let dropping: Promise<unknown> = Promise.resolve();
-  let droppedAt = performance.now();
+  let removal: Promise<unknown> = Promise.resolve();
+  let removedAt = performance.now();
   try {
-    for await (const [kept, forms] of walkKept(own?.offlineId)) {
-      const sent = await send(kept, forms, run);
-      if (sent === null) continue;
-      lastXml = sent;
-      taken.push(kept);
+    for await (const [waiting, forms] of walkWaiting(own?.offlineId)) {
+      const sentXml = await send(waiting, forms, run);
+      if (sentXml === null) continue;
+      lastXml = sentXml;
+      accepted.push(waiting);
       // If the app is killed before they are removed, they are sent again, and the server recognises them.
-      if (performance.now() - droppedAt < dropPause) continue;
-      await dropping;
-      dropping = drop(...taken.splice(0));
-      dropping.catch(() => {});
-      droppedAt = performance.now();
+      if (performance.now() - removedAt < removalPause) continue;
+      await removal;
+      removal = removeUnchanged(...accepted.splice(0));
+      removal.catch(() => {});
+      removedAt = performance.now();
     }
   } finally {
     if (lastXml) void lastTransaction.keep(lastXml);
-    await Promise.all([dropping, drop(...taken)]);
+    await Promise.all([removal, removeUnchanged(...accepted)]);
   }
   if (run.keys.size) offlineNews.emit('progress', 'Syncing data complete');
 }
@@ -188,8 +190,8 @@ async function sendKept(run: Run): Promise<void> {
  * Sends the transactions up to the first refused one, and then the loose files if the user asked for the run. A refusal
  * does not stop the files, whose records are on the server.
  */
-async function runThrough(run: Run): Promise<void> {
-  const refusal = await sendKept(run).catch((error) => {
+async function sendAll(run: Run): Promise<void> {
+  const refusal = await sendWaiting(run).catch((error) => {
     if (error instanceof SyncStopped && error.reason === 'refused') return error;
     throw error;
   });
@@ -203,15 +205,17 @@ async function runThrough(run: Run): Promise<void> {
 /** Keys of the records that the server has made in a run, by offline id. */
 export type SyncResult = ReadonlyMap<string, string>;
 
-async function execute(kind: RunKind, editor?: SavingEditor): Promise<SyncResult> {
+async function startRun(kind: RunKind, editor?: SavingEditor): Promise<SyncResult> {
   const state = VeltoGlobal.getInstance();
-  const leaving = new AbortController();
-  const run: Run = { editor, kind, signal: leaving.signal, keys: new Map() };
-  const work = () => whileSending(run.signal, () => runThrough(run));
+  const postponing = new AbortController();
+  const run: Run = { editor, kind, signal: postponing.signal, keys: new Map() };
+  const work = () => whileSending(run.signal, () => sendAll(run));
   state.setSyncRunning(true);
   try {
-    await (kind === 'retried' ? work() : whileSyncing('Synchronising data', work, () => leaving.abort()));
+    await (kind === 'retried' ? work() : whileSyncing('Synchronising data', work, () => postponing.abort()));
   } catch (error) {
+    // Takes the failed step off the sync screen.
+    offlineNews.emit('progress', 'Offline Data');
     // The editor's transaction has arrived. A failure of a later one does not concern the editor.
     if (editor && run.keys.has(editor.transaction.offlineId)) return run.keys;
     const isRefused = error instanceof SyncStopped && error.reason === 'refused';
@@ -224,29 +228,30 @@ async function execute(kind: RunKind, editor?: SavingEditor): Promise<SyncResult
 
 let lastRun: Promise<unknown> = Promise.resolve();
 
-function begin(kind: RunKind, editor?: SavingEditor): Promise<SyncResult> {
-  const begun = lastRun.then(() => execute(kind, editor));
-  lastRun = begun.catch(() => {});
-  return begun;
+/** Starts a run when the one before has ended. */
+function queueRun(kind: RunKind, editor?: SavingEditor): Promise<SyncResult> {
+  const run = lastRun.then(() => startRun(kind, editor));
+  lastRun = run.catch(() => {});
+  return run;
 }
 
 /** Sends the waiting transactions in the order of saving. Rejects with a SyncStopped at the first that fails. */
-export const sync = (): Promise<SyncResult> => begin('asked');
+export const sync = (): Promise<SyncResult> => queueRun('asked');
 
-const tellRefused = (files: RefusedFile[]) =>
+const showRefusedFiles = (files: RefusedFile[]) =>
   VeltoAlertBox.getInstance().showAlert(
     `${files.map(({ name, failure }) => `${name}: ${failure}`).join('\n')}\nThe sync screen keeps what was refused.`,
     'Offline Data',
   );
 
-/** Sends an editor's transaction and gives the key of its record; null when it has not reached the server. */
+/** Sends an editor's transaction and returns the key of its record; null when it has not reached the server. */
 async function sendOwn(editor: SavingEditor): Promise<string | null> {
   const { offlineId } = editor.transaction;
   const refusedBefore = (await listRefusedFiles()).map(({ id }) => id);
   try {
-    const key = (await begin('asked', editor)).get(offlineId) ?? null;
+    const key = (await queueRun('asked', editor)).get(offlineId) ?? null;
     const refused = (await listRefusedFiles()).filter(({ id }) => !refusedBefore.includes(id));
-    if (refused.length) void tellRefused(refused);
+    if (refused.length) void showRefusedFiles(refused);
     return key;
   } catch (error) {
     if (!(error instanceof SyncStopped)) throw error;
@@ -256,45 +261,46 @@ async function sendOwn(editor: SavingEditor): Promise<string | null> {
 }
 
 /**
- * Saves an editor's transaction on the device and sends it, after those that were saved before. Gives the key of its
- * record; null while it waits on the device. Rejects when the server refuses it, and the editor goes on with it.
+ * Saves an editor's transaction on the device and sends it, after those that were saved before. Returns the key of its
+ * record; null while it waits on the device. Rejects when the server refuses it: the editor stays open then.
  */
 export async function saveAndSend(
   transaction: MVeltoOffline,
   title: string,
-  takeError: TakeError,
+  handleError: HandleError,
 ): Promise<string | null> {
-  // No other run may take it to the server: the editor would not learn its key.
-  await hold(transaction.offlineId);
+  // Reserved, so that no other run sends it: the editor would not get its key.
+  await reserve(transaction.offlineId);
   const failure = await writeOfflineDataToFile(transaction, title).then(
     () => null,
     (error: Error) => error,
   );
   const isReachable = await isServerInReach();
-  // A new one that the device has no room for can still be sent.
-  if (failure && (transaction.isKept || !isReachable)) throw failure;
-  const key = isReachable ? await sendOwn({ transaction, takeError }) : null;
-  if (key === null && !transaction.isKept) throw new NotSaved();
+  // A new transaction that the device has no room for can still be sent.
+  if (failure && (transaction.isStored || !isReachable)) throw failure;
+  const key = isReachable ? await sendOwn({ transaction, handleError }) : null;
+  if (key === null && !transaction.isStored) throw new NotSaved();
   if (key === null) setLastDCRDate(transaction);
   release(transaction.offlineId);
   return key;
 }
 
-export const getOfflineTransCnt = async (): Promise<number> => (await listKept()).length;
+export const getOfflineTransCnt = async (): Promise<number> => (await listWaiting()).length;
 export const getOfflineFailedTransCnt = async (): Promise<number> =>
-  (await listKept()).filter(({ failure }) => failure).length;
+  (await listWaiting()).filter(({ failure }) => failure).length;
 
 /**
  * Sends the waiting transactions in the background. A refused transaction stops all automatic runs until the user deals
  * with it on the sync screen.
  */
 const automaticRun = new AutomaticWork(async (isRetry) => {
-  const isWanted = equalsIgnoreCase(VeltoConstants.autoSync, 'Y') && !VeltoGlobal.getInstance().isSyncRunning();
-  const waiting = isWanted ? await listKept() : [];
+  const waiting = equalsIgnoreCase(VeltoConstants.autoSync, 'Y') ? await listWaiting() : [];
   if (!waiting.length || waiting.some(({ failure }) => failure)) return true;
+  // The other run may fail.
+  if (VeltoGlobal.getInstance().isSyncRunning()) return false;
   if (await isNetworkPoor()) return false;
   try {
-    debugLog(`onSuccess :: result : [${(await begin(isRetry ? 'retried' : 'automatic')).size}]`);
+    debugLog(`onSuccess :: result : [${(await queueRun(isRetry ? 'retried' : 'automatic')).size}]`);
     return true;
   } catch (error) {
     debugLog(`onFailure :: reason : [${messageOf(error)}]`);
@@ -316,29 +322,35 @@ export async function networkFoundAndSync(isNetwork: string): Promise<void> {
 }
 
 /**
+ * Lets the background send what has just been saved. Its own screen may have failed to: on a weak network the device is
+ * never offline, so that no network "comes back".
+ */
+export const sendSavedLater = (): void => automaticRun.beginLater();
+
+/**
  * Whether any page of the app is sending transactions. One that it has just sent may be on the server already, so none
  * may be deleted.
  */
 const isSyncing = async () => VeltoGlobal.getInstance().isSyncRunning() || isSendingAnywhere();
 
-async function remove(kept: KeptTransaction): Promise<boolean> {
-  const forms = await readKeptForms(kept);
-  if ((await isSyncing()) || !(await drop(kept)).length) return false;
-  forgetAttachments(kept.dataKey, kept.attachments);
-  syncTodaysDashboard(kept, forms, 'D');
+async function remove(waiting: WaitingTransaction): Promise<boolean> {
+  const forms = await readWaitingForms(waiting);
+  if ((await isSyncing()) || !(await removeUnchanged(waiting)).length) return false;
+  forgetAttachments(waiting.dataKey, waiting.attachments);
+  syncTodaysDashboard(waiting, forms, 'D');
   return true;
 }
 
-/** Deletes a waiting transaction when the user confirms it; false when it stays. */
-export async function performOfflineDelete(kept: KeptTransaction): Promise<boolean> {
+/** Deletes a waiting transaction if the user confirms it. Returns false when it stays. */
+export async function performOfflineDelete(waiting: WaitingTransaction): Promise<boolean> {
   if (await isSyncing()) return false;
   const question = 'Are you sure want to delete this transaction?';
-  return (await VeltoAlertBox.getInstance().showConfirm(question)) && remove(kept);
+  return (await VeltoAlertBox.getInstance().showConfirm(question)) && remove(waiting);
 }
 
-/** Deletes what an editor has just saved on the device, for a summary page whose user has confirmed it. */
+/** Deletes the transaction that an editor has just saved. The summary page, which calls this, has asked the user. */
 export async function performOfflineAction(action: string, { offlineId }: MVeltoOffline): Promise<boolean> {
   if (!equalsIgnoreCase(action, 'Delete')) return false;
-  const kept = (await listKept()).find((other) => other.offlineId === offlineId);
-  return kept !== undefined && remove(kept);
+  const waiting = (await listWaiting()).find((other) => other.offlineId === offlineId);
+  return waiting !== undefined && remove(waiting);
 }

@@ -13,7 +13,7 @@ export function joinForms(forms: FormTexts): string {
 const newOfflineId = (): string =>
   [...crypto.getRandomValues(new Uint8Array(12))].map((byte) => byte.toString(16).padStart(2, '0')).join('');
 
-/** An editor's transaction as the device keeps it. */
+/** A transaction that an editor can save on the device. */
 export class MVeltoOffline {
   readonly openedAt = Date.now();
   /** Options of list fields, as JSON, by scope object and field. */
@@ -24,7 +24,7 @@ export class MVeltoOffline {
   /** Whether the editor changes a transaction that waits already. */
   readonly isInOfflineEdit: boolean;
   /** Whether the transaction is stored on the device. The next save then replaces it. */
-  isKept: boolean;
+  isStored: boolean;
   private readonly rows = new Map<number, TransactionRow[]>();
 
   /**
@@ -33,14 +33,14 @@ export class MVeltoOffline {
   constructor(
     readonly objName: string,
     readonly editorId: string,
-    kept?: { offlineId: string; forms: FormTexts },
+    waiting?: { offlineId: string; forms: FormTexts },
   ) {
-    this.isInOfflineEdit = this.isKept = kept !== undefined;
-    this.offlineId = kept?.offlineId ?? newOfflineId();
-    this.forms = new Map(kept?.forms);
+    this.isInOfflineEdit = this.isStored = waiting !== undefined;
+    this.offlineId = waiting?.offlineId ?? newOfflineId();
+    this.forms = new Map(waiting?.forms);
   }
 
-  /** Rows of a form, in the place of those that it had. */
+  /** Replaces the rows of a form. */
   setRows(formNo: number, rows: TransactionRow[]): void {
     this.forms.set(String(formNo), rows.map((row) => writeRow(row)).join(''));
     this.rows.set(formNo, rows);

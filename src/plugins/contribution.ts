@@ -8,24 +8,24 @@ import {
 } from '../objects/index.ts';
 import { tellFailure } from '../net/index.ts';
 import { registerAttachmentUploader } from '../offline/uploader/index.ts';
-import { mdiPaperclip } from '@mdi/js';
+import { mdiImageOutline, mdiPaperclip } from '@mdi/js';
 import { hostPlugins } from './core/surroundings.ts';
 import { appSurroundings } from './host/surroundings.ts';
 
 const waitingFiles = () => import('./host/waiting-files.ts');
 
 /** Drops files whose transaction was never finished. */
-async function tidyUp(): Promise<void> {
+async function dropForgottenFiles(): Promise<void> {
   try {
-    const { listKept } = await import('../offline/index.ts');
-    const kept = (await listKept()).flatMap(({ attachments }) => attachments);
-    await (await waitingFiles()).dropForgotten(kept);
+    const { listWaiting } = await import('../offline/index.ts');
+    const waitingIds = (await listWaiting()).flatMap(({ attachments }) => attachments);
+    await (await waitingFiles()).dropForgotten(waitingIds);
   } catch (error) {
     writeTraceLog(`Forgotten files stay: ${messageOf(error)}`);
   }
 }
 
-/** Page scripts and components find the plugins on the window once a user is at work. */
+/** Adds the plugins to the window, for page scripts and components. */
 async function offerToPages(): Promise<void> {
   try {
     (await import('./page/index.ts')).installNamespace();
@@ -34,13 +34,13 @@ async function offerToPages(): Promise<void> {
   }
 }
 
-const known = perSession(() => new Set<string>());
+const preloadedObjects = perSession(() => new Set<string>());
 
-/** Loads the document types of an object in advance, so that a new record shows them without a network. */
-function learnDocumentTypes({ objName, details, isOffline }: FeedHost): FeedPart {
+/** Loads the document types of an object when its list opens, so that a new record has them without a network. */
+function preloadDocumentTypes({ objName, details, isOffline }: FeedHost): FeedPart {
   const { refSeries } = details.object ?? {};
-  if (!refSeries || isOffline || known().has(objName) || VeltoGlobal.getInstance().isHostedMode()) return {};
-  known().add(objName);
+  if (!refSeries || isOffline || preloadedObjects().has(objName) || VeltoGlobal.getInstance().isHostedMode()) return {};
+  preloadedObjects().add(objName);
   import('./documents/index.ts')
     .then(({ RecordDocuments }) => new RecordDocuments({ OBJ_NAME: objName, REF_SERIES: refSeries }).load())
     .catch((error) => writeTraceLog(`Documents of ${objName}: ${messageOf(error)}`));
@@ -55,10 +55,19 @@ async function openAttachments(record: RecordReference): Promise<void> {
   }
 }
 
+async function openPicture(record: RecordReference): Promise<void> {
+  try {
+    await (await import('./host/record-picture.ts')).openRecordPicture(record);
+  } catch (error) {
+    tellFailure(error);
+  }
+}
+
 export function contribute(): void {
   hostPlugins(() => appSurroundings);
   registerAttachmentUploader({
-    upload: async (cachingIds, _hostUrl, isAsked) => (await waitingFiles()).syncLocalIds(cachingIds, isAsked),
+    upload: async (cachingIds, _hostUrl, isAsked, recordKey) =>
+      (await waitingFiles()).syncLocalIds(cachingIds, isAsked, recordKey),
     uploadLoose: async (isAsked) => (await waitingFiles()).syncLoose(isAsked),
     listRefused: async () => (await waitingFiles()).listRefused(),
     remove: async (id) => void (await (await waitingFiles()).removeFile(id)),
@@ -71,9 +80,17 @@ export function contribute(): void {
     suits: ({ object }) => Boolean(object?.refSeries),
     run: (record) => void openAttachments(record),
   });
-  registerFeedPart(async () => learnDocumentTypes);
+  registerRecordAction({
+    id: 'picture',
+    title: 'Picture',
+    picture: mdiImageOutline,
+    isFurther: true,
+    suits: (details) => Boolean(details.object?.refSeries) && details.may('E'),
+    run: (record) => void openPicture(record),
+  });
+  registerFeedPart(async () => preloadDocumentTypes);
   VeltoGlobal.getInstance().events.on('started', () => {
-    void tidyUp();
+    void dropForgottenFiles();
     void offerToPages();
   });
 }

@@ -123,7 +123,7 @@ test('what was chosen for a transaction comes back with it after the next sign-i
   suite.try('session', { match: 'EXTRACT_SELECTED_DOCUMENT', times: 2 });
   await choose('Delivery note', 'one.pdf', 'two.pdf');
   await expect.poll(tiles).toEqual(['one.pdf', 'two.pdf']);
-  expect(await ContentCache.getInstance().listUnder(['A1'])).toHaveLength(2);
+  expect(await ContentCache.getInstance().listForTransactions(['A1'])).toHaveLength(2);
 });
 
 test('a file whose answer was lost waits when the network has gone too, and the server takes it once', async () => {
@@ -208,6 +208,15 @@ test('office files and archives that wait, or were seen before, open in another 
   }
 });
 
+test('a document that its host wants to open in another app is only named, until the user opens it', async () => {
+  const plugin = new ContentPlugin();
+  plugin.init({ ...record, REF_ID: 'SO-1140', SWIPE_NAVIGATION: false });
+  plugin.setPluginData({ docId: 'D6', COIN: '' });
+  plugin.getViewUI();
+  await button('Open').click();
+  await expect.element(page.getByText('Deliver before nine.')).toBeVisible();
+});
+
 test('keys lead from one document to the next; what an archive brings along cannot reach the app', async () => {
   await show({ REF_ID: 'SO-1140' });
   document.querySelector<HTMLElement>('.attachedFile[title="gate.txt"]')!.click();
@@ -273,12 +282,12 @@ test('page scripts find the plugins on the window', async () => {
     requestImagesInfoArray(take: (images: unknown[]) => void): void;
   };
   const { enums, metadata, plugins } = (window as unknown as Page).veltoplugin;
-  const told = new metadata.PluginMetadata!();
-  const put = (key: string, value: unknown) => told.put(enums.MetadataKey![key], new metadata.MetadataValue!(value));
+  const options = new metadata.PluginMetadata!();
+  const put = (key: string, value: unknown) => options.put(enums.MetadataKey![key], new metadata.MetadataValue!(value));
   for (const [key, value] of Object.entries({ ...record, REF_ID: 'SO-1140' })) put(key, value);
   const plugin = new plugins.AttachmentsPlugin!();
   expect(() => plugin.init({})).toThrow();
-  plugin.init(told);
+  plugin.init(options);
   document.body.append(plugin.getViewUI().element);
   await expect.poll(tiles).toHaveLength(7);
   const images = await new Promise<unknown[]>((resolve) => plugin.requestImagesInfoArray(resolve));

@@ -11,18 +11,18 @@ import { createTool, showCount } from './panel/tool.ts';
 import { SmartFilter } from './side-panel/row-filter.ts';
 import { TagHandler, tagMark } from './tags/tag-popup.ts';
 
-/** Scope, smart filter and tags of one feed. */
+/** Adds the scope, the smart filter and tags to a feed. */
 class SearchPart implements FeedPart {
   private readonly store: SettingsStore;
   private readonly filter: SmartFilter;
   private readonly scopeButton = createTool('Scope', mdiTuneVariant, () => this.openScope());
-  /** The scope in words above the rows. It explains why other records are missing. */
+  /** Button above the rows that shows the scope in words. It explains why other records are missing. */
   readonly line = h('button', { type: 'button', class: 'feed-scope', onclick: () => this.openScope() });
   private scope: Scope;
   private isInScope: (row: FeedRow) => boolean = () => true;
   private readonly isInFirstQuery: (row: FeedRow) => boolean;
-  private readonly endings: (() => void)[] = [];
-  private isGone = false;
+  private readonly listeners: (() => void)[] = [];
+  private isDisposed = false;
 
   constructor(private readonly host: FeedHost) {
     this.store = new SettingsStore(host.objName);
@@ -33,14 +33,14 @@ class SearchPart implements FeedPart {
     void this.load();
   }
 
-  /** Loads the quick filters and tags while the rows show already. Without a network some of them may be missing. */
+  /** Loads the quick filters and tags while the rows are shown already. Without a network some may be missing. */
   private async load(): Promise<void> {
     const loaded = await Promise.allSettled([this.store.load(), loadTags(this.series)]);
-    for (const one of loaded)
-      if (one.status === 'rejected') writeLog(`Filters or tags are missing: ${messageOf(one.reason)}`);
-    if (this.isGone) return;
+    for (const result of loaded)
+      if (result.status === 'rejected') writeLog(`Filters or tags are missing: ${messageOf(result.reason)}`);
+    if (this.isDisposed) return;
     this.filter.refresh();
-    this.endings.push(
+    this.listeners.push(
       tagNews.on('change', (series) => series === this.series && this.host.redraw()),
       this.store.events.on('change', () => this.filter.refresh()),
     );
@@ -52,18 +52,21 @@ class SearchPart implements FeedPart {
   get query(): FeedQuery | undefined {
     return this.scope.query;
   }
-  get isWaiting(): boolean {
-    return this.scope.missing.length > 0;
+  get needsInput(): boolean {
+    return this.scope.faults.length > 0;
   }
   askUser(): void {
     this.openScope();
   }
 
-  /** Rows that the server has not filtered by the scope are filtered here: those of some copies, and waiting ones. */
+  /**
+   * Whether a row passes the smart filter and the scope. The scope is tested only for rows that the server has not
+   * filtered by it: those of a copy of all records, and waiting transactions.
+   */
   keeps(row: FeedRow): boolean {
     const { host } = this;
-    const isFound = host.firstQuery ? this.isInFirstQuery : this.isInScope;
-    return this.filter.keeps(row) && (!(host.isUnfiltered || row.kept) || isFound(row));
+    const isInQuery = host.firstQuery ? this.isInFirstQuery : this.isInScope;
+    return this.filter.keeps(row) && (!(host.isUnfiltered || row.waiting) || isInQuery(row));
   }
 
   private get series(): string {
@@ -79,15 +82,15 @@ class SearchPart implements FeedPart {
     element.querySelector('.feed-facts')?.append(marks);
   }
 
-  offer(rows: readonly FeedRow[]): readonly HTMLElement[] {
+  createButtons(rows: readonly FeedRow[]): readonly HTMLElement[] {
     const keys = rows.map((row) => this.host.keyOf(row)).filter(Boolean);
     if (!keys.length || !this.store.settings.tags.length) return [];
     const open = () => new TagHandler(this.store, this.series, keys).open();
     return [h('button', { type: 'button', title: 'Tag', 'aria-label': 'Tag', onclick: open }, icon(mdiTagOutline))];
   }
 
-  follow(): void {
-    this.filter.follow();
+  onRowsChange(): void {
+    this.filter.onRowsChange();
     this.drawLine();
   }
 
@@ -107,14 +110,14 @@ class SearchPart implements FeedPart {
 
   private openScope(): void {
     const { host, scope } = this;
-    const before = this.isWaiting ? 'nothing was asked yet' : JSON.stringify(scope.query);
+    const queryBefore = this.needsInput ? 'nothing was asked yet' : JSON.stringify(scope.query);
     const closed = (chosen: Scope | null) => {
       host.showPanel(null);
       this.scopeButton.focus();
       // A filter without its value would find nothing. Removed filters no longer apply, even after Cancel.
       if (!chosen) scope.dropUnanswered();
       this.setScope(chosen ?? scope);
-      if (chosen || JSON.stringify(scope.query) !== before) void host.ask();
+      if (chosen || JSON.stringify(scope.query) !== queryBefore) void host.ask();
     };
     const panel = new HomePagePopUpPanel({ host, scope, closed });
     host.showPanel(panel);
@@ -122,8 +125,8 @@ class SearchPart implements FeedPart {
   }
 
   dispose(): void {
-    this.isGone = true;
-    for (const end of this.endings) end();
+    this.isDisposed = true;
+    for (const end of this.listeners) end();
   }
 }
 
@@ -132,7 +135,7 @@ export async function createSearchPart(host: FeedHost): Promise<FeedPart> {
   return new SearchPart(host);
 }
 
-/** Creates the smart filter for the rows of an editor's form, which carry no tags. */
+/** Creates the smart filter for the rows of an editor's form, which have no tags. */
 export function createSmartFilter(list: RowList, owner: object): RowFilter {
   const store = new SettingsStore(list.details.objName);
   const filter = new SmartFilter(list, owner, store);

@@ -33,8 +33,9 @@ function button(name: string | RegExp) {
 }
 const press = (name: string | RegExp) => userEvent.click(button(name));
 const tick = (name: string | RegExp) => userEvent.click(page.getByLabelText(name).first());
-const asked = (text: string) => suite.requests.filter(({ url, body }) => `${url} ${body}`.includes(text)).length;
-const rowsAsked = () => asked('XML_DATA_HDR_LIST');
+const countRequests = (text: string) =>
+  suite.requests.filter(({ url, body }) => `${url} ${body}`.includes(text)).length;
+const countRowRequests = () => countRequests('XML_DATA_HDR_LIST');
 
 test('the smart filter keeps rows of several values, counts them, and asks nobody', async () => {
   const screen = await open('invoice');
@@ -43,7 +44,7 @@ test('the smart filter keeps rows of several values, counts them, and asks nobod
   await press('Previous');
   await press('Search');
   await vi.waitFor(() => expect(texts().length).toBeGreaterThan(5));
-  const before = rowsAsked();
+  const before = countRowRequests();
   await press('Smart Filter');
   await tick(/^Open/);
   await tick(/^Late/);
@@ -51,7 +52,7 @@ test('the smart filter keeps rows of several values, counts them, and asks nobod
   expect(button('Smart Filter, 2 in use').element()).toBeTruthy();
   await press('Clear All');
   await press('Done');
-  expect(rowsAsked()).toBe(before);
+  expect(countRowRequests()).toBe(before);
   screen.close();
 });
 
@@ -109,7 +110,17 @@ test('a default filter whose question is left open gives way; a wrong period and
   await press('Search');
   const fault = () => document.querySelector('.searchPeriod > [role=alert]')!.textContent;
   expect(fault()).toBe('Please Enter Year In 4 Digit Format');
+  // A tap on the next field ends the typing of the year, and must not replace that field.
+  const from = page.getByLabelText('From', { exact: true });
+  const before = from.element();
   await press('Next');
+  expect(from.element()).toBe(before);
+  await userEvent.fill(from, '99/99/2025');
+  await press('Search');
+  const sheetFault = () => document.querySelector('.searchSheet > [role=alert]')!.textContent;
+  expect(sheetFault()).toContain('99/99/2025');
+  await press('Next');
+  expect(sheetFault()).toBe('');
   await tick('Of a customer');
   expect(fault()).toBe('');
   await press('Remove selected filter(s)');
@@ -125,7 +136,11 @@ test('a name that is typed into a question stands for its record; one that sever
   const screen = await open('sales_order');
   await press('Scope');
   await tick('Of a customer');
+  suite.network = false;
   await userEvent.fill(page.getByLabelText('Customer', { exact: true }), 'o');
+  await press('Search');
+  await vi.waitFor(() => expect(screen.element.textContent).toContain('nothing was found for "o"'));
+  suite.network = true;
   await press('Search');
   await vi.waitFor(() => expect(screen.element.textContent).toContain('Several records match "o".'));
   await userEvent.fill(page.getByLabelText('Customer', { exact: true }), 'cedar');
@@ -214,11 +229,11 @@ test('own quick filters of a column and of an expression are made, enabled by de
 
 test('without a network a list with a period is as it was last seen, and no other period takes its place', async () => {
   const first = await open('invoice');
-  const seen = texts();
+  const firstTexts = texts();
   first.close();
   suite.network = false;
   const screen = await open('invoice');
-  expect(texts()).toEqual(seen);
+  expect(texts()).toEqual(firstTexts);
   await press('Scope');
   await userEvent.selectOptions(page.getByLabelText('Kind of period'), 'Year');
   await press('Previous');
@@ -261,7 +276,7 @@ test('new rows are filtered too', async () => {
   added[0]!.values.order_no = added[0]!.dbId = 'SO-9001';
   orders.push(added);
   await press('Refresh');
-  await vi.waitFor(() => expect(rowsAsked()).toBeGreaterThan(1));
+  await vi.waitFor(() => expect(countRowRequests()).toBeGreaterThan(1));
   expect(texts().join()).not.toContain('SO-9001');
   expect(texts().length).toBeGreaterThanOrEqual(count - 1);
   screen.close();

@@ -21,13 +21,13 @@ async function beginSession(): Promise<void> {
   registerServers(readServers);
 }
 
-/** Loads the screens that the user leaves by, as there may be no network then. */
+/** Loads the screens for signing out and in again, because there may be no network when they are needed. */
 async function loadWaysOut(): Promise<void> {
   for (const name of ['login', 'connections', 'sync'] as const) preloadScreen(name);
   await Promise.all([import('./steps/sign-in.ts'), import('./steps/new-pin.ts'), import('./user/user-panel.ts')]);
 }
 
-const logged = (work: Promise<unknown>) => void work.catch((error) => writeLog(messageOf(error)));
+const logFailure = (work: Promise<unknown>) => void work.catch((error) => writeLog(messageOf(error)));
 
 export function contribute(): void {
   // Most starts begin with this screen, so it comes with the app.
@@ -50,6 +50,6 @@ export function contribute(): void {
   });
   const { events } = VeltoGlobal.getInstance();
   events.on('signedIn', () => void showUserImage());
-  events.on('signedIn', (signedIn) => signedIn && logged(beginSession()));
-  events.on('started', () => logged(loadWaysOut()));
+  events.on('signedIn', (signedIn) => signedIn && logFailure(beginSession()));
+  events.on('started', () => logFailure(loadWaysOut()));
 }

@@ -5,7 +5,13 @@ import { nativeShell } from '../bridges/index.ts';
 import { passwordDigest, readApplications, writeApplications } from '../contract/index.ts';
 import { askSuite } from '../net/index.ts';
 import { deviceValue, userCopy } from '../storage/index.ts';
-import { emptyConnection, readConnections, retrieveMap, textOfConnection } from './account/connections.ts';
+import {
+  emptyConnection,
+  passwordChoice,
+  readConnections,
+  retrieveMap,
+  textOfConnection,
+} from './account/connections.ts';
 import { moveAnswers } from './account/kept-answers.ts';
 import { alertText, beginTest, button, opened, signIn, startPanel } from './for-tests.ts';
 
@@ -155,6 +161,19 @@ test('the first sign-in sets a PIN that was typed twice', async () => {
   await startPanel();
   expect(deviceValue('iPin_TESS').text).toBe(passwordDigest('1234'));
   expect(await nativeShell.readSecret('h:ESS_TESS')).toBe(passwordDigest('welcome'));
+});
+
+test('the first sign-in leaves no PIN where the phone cannot store the password', async () => {
+  confirm.mockResolvedValue(true);
+  await nativeShell.writeSecret('h:ESS_TESS', null);
+  vi.spyOn(nativeShell, 'writeSecret').mockRejectedValue(new Error('locked'));
+  await signIn('TESS');
+  await expect.element(page.getByRole('heading', { name: 'Generate New PIN' })).toBeVisible();
+  await userEvent.keyboard('12341234{Enter}');
+  await startPanel();
+  await expect.element(page.getByText('This phone could not store your password')).toBeVisible();
+  await button('OK').click();
+  expect([await deviceValue('iPin_TESS').find(), await passwordChoice('TESS').find()]).toEqual([null, null]);
 });
 
 describe('without a network', () => {

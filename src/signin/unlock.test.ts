@@ -5,7 +5,7 @@ import { NativeFailure, nativeShell } from '../bridges/index.ts';
 import { passwordDigest } from '../contract/index.ts';
 import { deviceValue, setOwner, userCopy, userWork } from '../storage/index.ts';
 import { account } from './account/account.ts';
-import { emptyConnection, keepsPassword, readConnections, textOfConnection } from './account/connections.ts';
+import { emptyConnection, passwordChoice, readConnections, textOfConnection } from './account/connections.ts';
 import { logoutUser } from './account/logout.ts';
 import { VeltoApplicationsPanel } from './login/connections.ts';
 import { alertText, beginTest, button, opened, restart, startPanel } from './for-tests.ts';
@@ -39,7 +39,7 @@ async function keep(user: string, application: string, { password, pin, counter 
   await deviceValue('curConnection').save(`/h:${application}./`);
   await deviceValue('counter').save(counter);
   await deviceValue(`iPin_${user}`).save(pin ? passwordDigest(pin) : '');
-  await keepsPassword(user).save(password ? '1' : '0');
+  await passwordChoice(user).save(password ? '1' : '0');
   await nativeShell.writeSecret(`h:${application}_${user}`, password ? passwordDigest(password) : null);
 }
 
@@ -142,6 +142,9 @@ test('who signs in by codes and has forgotten his PIN gets a code, and chooses a
   VeltoConstants.codeLoginHost = location.origin;
   await start();
   await button('Forgot PIN ?').click();
+  await button('Cancel').click();
+  await expect.element(page.getByLabelText('Digit 1')).toHaveFocus();
+  await button('Forgot PIN ?').click();
   await page.getByLabelText('Mobile number').fill('5550100103');
   await button('Proceed').click();
   await expect.element(page.getByLabelText('Digit 1')).toHaveFocus();
@@ -174,7 +177,12 @@ test('a PIN is changed by who knows it, and to another one', async () => {
   await userEvent.keyboard('77777778');
   await expect.element(alertText()).toHaveTextContent('PIN not matched.');
   expect(deviceValue('iPin_TESS').text).toBe(passwordDigest('1234'));
+  const locked = vi.spyOn(nativeShell, 'writeSecret').mockRejectedValue(new Error('locked'));
   await userEvent.keyboard('7777{Enter}');
+  await expect.element(alertText()).toHaveTextContent('there is no new PIN');
+  expect(deviceValue('iPin_TESS').text).toBe(passwordDigest('1234'));
+  locked.mockRestore();
+  await userEvent.keyboard('{Enter}');
   await vi.waitFor(() => expect(deviceValue('iPin_TESS').text).toBe(passwordDigest('7777')));
   await button('OK').click();
 });

@@ -44,13 +44,14 @@ const lastCode = () => suite.company.sent.at(-1)!.text.slice(0, 5);
 
 const weak = 'Password must contains atleast one Uppercase character, Lowercase character and a Digit !';
 
-test.each<[password: string, { language?: string; old?: string; confirmation?: string }, ...faults: string[]]>([
+test.each<[password: string, { language?: string; oldPassword?: string; confirmation?: string }, ...faults: string[]]>([
   ['Abcdefg1', {}],
-  ['Abcdefg1', { old: 'other' }, 'Old Password is incorrect!'],
+  ['Abcdefg1', { oldPassword: 'other' }, 'Old Password is incorrect!'],
   ['Abcdefg1', { confirmation: 'Abcdefg2' }, 'New Password and Confirm Password do not match'],
+  ['Abcdefg1 ', { confirmation: 'Abcdefg1' }, 'New Password and Confirm Password do not match'],
   ['My-PassWord-1', {}, 'The word password cannot be used as password, select another password'],
   ['Abcdef1', {}, 'Minimum password length is 8 characters !'],
-  ['Pass', { old: 'other' }, 'Old Password is incorrect!', 'Minimum password length is 8 characters !', weak],
+  ['Pass', { oldPassword: 'other' }, 'Old Password is incorrect!', 'Minimum password length is 8 characters !', weak],
   ['Abcdef gh', {}, weak],
   ['Abcdef gh', { language: 'de' }],
   ['aLEXANDRA1', {}, 'own name'],
@@ -60,8 +61,8 @@ test.each<[password: string, { language?: string; old?: string; confirmation?: s
     [' Alexandra1 ', 'own name'],
     ['', 'no middle name'],
   ];
-  const context = { currentPassword: passwordDigest('Old-pass-1'), minLength: 8, language, ownTexts };
-  const judge = () => isPassVaild({ old: 'Old-pass-1', password, confirmation: password, ...typed }, context);
+  const context = { currentDigest: passwordDigest('Old-pass-1'), minLength: 8, language, ownTexts };
+  const judge = () => isPassVaild({ oldPassword: 'Old-pass-1', password, confirmation: password, ...typed }, context);
   if (faults.length) expect(judge).toThrow(new SignInRefused(faults.join('\n')));
   else expect(judge()).toBe(true);
 });

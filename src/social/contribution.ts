@@ -4,19 +4,19 @@ import { tellFailure } from '../net/index.ts';
 import { registerRecordAction, registerReview, type Review, type ReviewedPart } from '../objects/index.ts';
 import type { HTMLTagger } from './annotations/index.ts';
 
-/** Adds the plugins for sharing and comments to those for page scripts and components. */
-async function offerToPages(): Promise<void> {
+/** Adds the plugins for sharing and comments to those that page scripts and components can use. */
+async function exportPlugins(): Promise<void> {
   try {
     const { PagePlugin } = await import('../plugins/page/index.ts');
     const page = window as { veltoplugin?: { plugins?: Record<string, unknown> } };
     class SharePlugin extends PagePlugin<import('./share/index.ts').VeltoSharePlugin> {
       constructor() {
-        super(async () => new (await import('./share/index.ts')).VeltoSharePlugin());
+        super(async () => (await import('./share/index.ts')).createSharePlugin());
       }
     }
     class CommentsPlugin extends PagePlugin<import('./discussion/page-comments.ts').PageComments> {
       constructor() {
-        super(async () => new (await import('./discussion/page-comments.ts')).PageComments());
+        super(async () => (await import('./discussion/page-comments.ts')).createPageComments());
       }
     }
     const namespace = (page.veltoplugin ??= {});
@@ -26,23 +26,27 @@ async function offerToPages(): Promise<void> {
   }
 }
 
-const annotations = () => import('./annotations/index.ts');
+const loadAnnotations = () => import('./annotations/index.ts');
 
-/** Lets the user mark the text of a part. It needs a record's id, because the marks would show everywhere otherwise. */
-function addTags(part: ReviewedPart): Review {
-  let isOver = false;
+/**
+ * Lets the user mark the text of a part, and write notes to it. Without a record's id, nothing can be marked, because
+ * the marks would show at all records.
+ */
+function createReview(part: ReviewedPart): Review {
+  let hasEnded = false;
   let tagger: HTMLTagger | undefined;
   if (part.refId.trim())
-    annotations().then(
-      ({ HTMLTagger }) => {
-        if (!isOver && part.element.isConnected) tagger = new HTMLTagger(part);
+    loadAnnotations().then(
+      async ({ HTMLTagger, loadDrafts }) => {
+        await loadDrafts();
+        if (!hasEnded && part.element.isConnected) tagger = new HTMLTagger(part);
       },
       (error) => writeTraceLog(`Nothing can be marked: ${messageOf(error)}`),
     );
   return {
     hasDraft: () => tagger?.hasDraft ?? false,
     end() {
-      isOver = true;
+      hasEnded = true;
       tagger?.destroy();
     },
   };
@@ -51,18 +55,18 @@ function addTags(part: ReviewedPart): Review {
 /** Functions for page scripts. */
 const pageFunctions = {
   addTaggingOption: (element: HTMLElement | null, objName = '', refId = '', refSeries = '') =>
-    void (element && addTags({ element, objName, refId, refSeries })),
+    void (element && createReview({ element, objName, refId, refSeries })),
   saveAnnotationDataJsonObjectString: (text: string) =>
-    void annotations().then((marks) => marks.saveAnnotationDataJsonObjectString(text), tellFailure),
+    void loadAnnotations().then((marks) => marks.saveAnnotationDataJsonObjectString(text), tellFailure),
 };
 
 export function contribute(): void {
   exportToWindow(pageFunctions);
-  registerReview(addTags);
+  registerReview(createReview);
   defineScreen('social', () => import('./home/index.ts').then(({ openSocial }) => openSocial));
-  const notifications = () => import('./notifications/index.ts');
-  defineScreen('notificationLog', () => notifications().then(({ openLog }) => openLog));
-  defineScreen('notifications', () => notifications().then(({ openSentMessages }) => openSentMessages));
+  const loadNotifications = () => import('./notifications/index.ts');
+  defineScreen('notificationLog', () => loadNotifications().then(({ openLog }) => openLog));
+  defineScreen('notifications', () => loadNotifications().then(({ openSentMessages }) => openSentMessages));
 
   registerRecordAction({
     id: 'comments',
@@ -86,5 +90,5 @@ export function contribute(): void {
         .then(({ shareRecord }) => shareRecord(record))
         .catch((error) => tellFailure(error)),
   });
-  VeltoGlobal.getInstance().events.on('started', () => void offerToPages());
+  VeltoGlobal.getInstance().events.on('started', () => void exportPlugins());
 }

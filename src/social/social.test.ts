@@ -14,13 +14,14 @@ import {
   writePostNews,
   writeRecipients,
 } from '../contract/index.ts';
-import { VeltoAlertBox } from '../kit/index.ts';
+import { DialogPopup, VeltoAlertBox } from '../kit/index.ts';
 import { hostPlugins } from '../plugins/core/surroundings.ts';
 import { appSurroundings } from '../plugins/host/surroundings.ts';
 import { findWords } from './annotations/marks.ts';
 import { contribute } from './contribution.ts';
 import { Discussion } from './data/discussion.ts';
 import { CommentsPlugin, ofPost } from './discussion/comments.ts';
+import { defineDrafts, loadDrafts } from './data/drafts.ts';
 import { mayPost } from './data/groups.ts';
 import { transactionId } from './discussion/record-comments.ts';
 
@@ -58,11 +59,11 @@ const newest = () => texts('.post-message')[0];
 test('what a colleague posts is pushed to the open group; a comment and a reaction reach him', async () => {
   await openGroup();
   const omar = suite.company.users.find(({ code }) => code === 'OMAR')!;
-  const { keepPost, tellPost } = await import('../../server/company/social.ts');
+  const { addPost: keepPost, postWithComments: tellPost } = await import('../../server/company/social.ts');
   const message = 'New <b>prices</b> ~SEP~ & "terms"';
-  const told = keepPost(suite.company, { groupId: 'G1', owner: omar.code, message, date: Date.now() });
+  const savedPost = keepPost(suite.company, { groupId: 'G1', owner: omar.code, message, date: Date.now() });
   await vi.waitFor(() => {
-    suite.push('MAYA', 'GROUP_POST', writePostNews(tellPost(suite.company, told)));
+    suite.push('MAYA', 'GROUP_POST', writePostNews(tellPost(suite.company, savedPost)));
     expect(newest()).toBe(message);
   });
   press('Comment', 'article:first-child');
@@ -72,7 +73,7 @@ test('what a colleague posts is pushed to the open group; a comment and a reacti
   like.click();
   like.click();
   await vi.waitFor(() => expect(texts('article:first-child .Velto-totalCountLabel')).toEqual(['1']));
-  expect(socialOf(suite.company).reactions.filter(({ postId }) => postId === told.postId)).toMatchObject([
+  expect(socialOf(suite.company).reactions.filter(({ postId }) => postId === savedPost.postId)).toMatchObject([
     { userId: 'MAYA', id: '1' },
   ]);
 });
@@ -83,10 +84,10 @@ test('a new post leaves the box in its place in which the user writes a comment'
   const box = find('.comments-compose-box textarea');
   box.focus();
   const place = box.getBoundingClientRect().top;
-  const { keepPost, tellPost } = await import('../../server/company/social.ts');
-  const told = keepPost(suite.company, { groupId: 'G1', owner: 'OMAR', message: 'Meanwhile', date: Date.now() });
+  const { addPost: keepPost, postWithComments: tellPost } = await import('../../server/company/social.ts');
+  const savedPost = keepPost(suite.company, { groupId: 'G1', owner: 'OMAR', message: 'Meanwhile', date: Date.now() });
   await vi.waitFor(() => {
-    suite.push('MAYA', 'GROUP_POST', writePostNews(tellPost(suite.company, told)));
+    suite.push('MAYA', 'GROUP_POST', writePostNews(tellPost(suite.company, savedPost)));
     expect(newest()).toBe('Meanwhile');
   });
   expect(Math.abs(box.getBoundingClientRect().top - place)).toBeLessThan(2);
@@ -96,7 +97,7 @@ test('replies that come in one list with comments stand under theirs', () => {
   const thread = new CommentsPlugin(ofPost('P1'));
   onTestFinished(() => thread.dispose());
   const say = (CI: string, PI: string, RC = 0) => ({ CI, PI, RC, TX: CI, TS: 0, OI: 'OMAR', ON: 'Omar' });
-  thread.take({ CMTS: [say('C2', 'P1'), say('C1', 'P1', 3), say('R1', 'C1'), say('X', 'elsewhere')] });
+  thread.addComments({ CMTS: [say('C2', 'P1'), say('C1', 'P1', 3), say('R1', 'C1'), say('X', 'elsewhere')] });
   const textsIn = (selector: string) => [...thread.element.querySelectorAll(selector)].map((one) => one.textContent);
   expect(textsIn('.comment-text')).toEqual(['C2', 'C1', 'R1']);
   expect(textsIn('.comment-data .comment-text')).toHaveLength(3);
@@ -141,8 +142,8 @@ test.each([
   write(`${box} textarea`, 'Second');
   await vi.waitFor(() => expect(texts(rows)[0]).toBe('Second'));
   const { posts, comments } = socialOf(suite.company);
-  const kept = [...posts.map(({ message }) => message), ...comments.map(({ TX }) => TX)];
-  expect(kept.filter((text) => ['Once', 'First', 'Second'].includes(text))).toEqual(['Once', 'First', 'Second']);
+  const savedTexts = [...posts.map(({ message }) => message), ...comments.map(({ TX }) => TX)];
+  expect(savedTexts.filter((text) => ['Once', 'First', 'Second'].includes(text))).toEqual(['Once', 'First', 'Second']);
 });
 
 test('whoever leaves while a post is on its way finds an empty box later', async () => {
@@ -163,6 +164,22 @@ test('whoever leaves while a post is on its way finds an empty box later', async
   goOn();
   await vi.waitFor(() => expect(newest()).toBe('Slow'));
   await vi.waitFor(() => expect(find<HTMLTextAreaElement>('.post-descr-area').value).toBe(''));
+});
+
+test('drafts are there after the app was killed, for their writer only', async () => {
+  const drafts = defineDrafts<string>('TRIAL');
+  drafts().set('G1', 'Half');
+  drafts().set('G2', 'Sent');
+  drafts().set('G1', 'Half a sentence');
+  drafts().delete('G2');
+  const afterRestart = async () => {
+    const trialDrafts = defineDrafts<string>('TRIAL');
+    await loadDrafts();
+    return [trialDrafts().get('G1'), trialDrafts().get('G2')];
+  };
+  await vi.waitFor(async () => expect(await afterRestart()).toEqual(['Half a sentence', undefined]));
+  signIn(suite, 'OMAR');
+  expect(await afterRestart()).toEqual([undefined, undefined]);
 });
 
 test('documents that were added without a network go out with their post', async () => {
@@ -188,9 +205,9 @@ test('documents that were added without a network go out with their post', async
 test('older posts follow without gaps or doubles, also when new ones have come meanwhile', async () => {
   const discussion = new Discussion('G1', false);
   await discussion.refresh();
-  const { keepPost } = await import('../../server/company/social.ts');
+  const { addPost: keepPost } = await import('../../server/company/social.ts');
   keepPost(suite.company, { groupId: 'G1', owner: 'OMAR', message: 'Late news', date: Date.now() });
-  while (discussion.hasMore) await discussion.more();
+  while (discussion.hasMore) await discussion.loadOlder();
   await discussion.refresh();
   const all = socialOf(suite.company).posts.filter(({ groupId }) => groupId === 'G1');
   expect(discussion.posts.map(({ postId }) => postId)).toEqual(all.map(({ postId }) => postId).reverse());
@@ -241,7 +258,7 @@ test('whoever comes back from a group finds the keys on its row', async () => {
 });
 
 test("an answer in a colleague's space leads its reader there", async () => {
-  const { keepPost } = await import('../../server/company/social.ts');
+  const { addPost: keepPost } = await import('../../server/company/social.ts');
   keepPost(suite.company, { groupId: 'OMAR', owner: 'MAYA', message: 'The leaflet', date: Date.now() });
   signIn(suite, 'OMAR');
   await openScreen('social', 'Social', { group: 'MySpace', documentIds: [], fileNames: [] });
@@ -250,8 +267,8 @@ test("an answer in a colleague's space leads its reader there", async () => {
   write('.comments-compose-box textarea', 'Thanks');
   await vi.waitFor(() => expect(texts('.comment-text')).toContain('Thanks'));
   signIn(suite, 'MAYA');
-  const told = socialOf(suite.company).notifications.findLast(({ to }) => to === 'MAYA')!;
-  await openScreen('social', 'Social', { group: told.redirect.slice(4), documentIds: [], fileNames: [] });
+  const notification = socialOf(suite.company).notifications.findLast(({ to }) => to === 'MAYA')!;
+  await openScreen('social', 'Social', { group: notification.redirect.slice(4), documentIds: [], fileNames: [] });
   await vi.waitFor(() => expect(texts('.discussion-title')).toEqual(['Omar Haddad']));
   await vi.waitFor(() => expect(texts('.comment-text')).toContain('Thanks'));
 });
@@ -313,11 +330,21 @@ test('a record is shared to a user and a group, once, and the user is told', asy
   press('Share');
   await vi.waitFor(() => expect(find('.share-fault').textContent).toContain('"tess"'));
   search.value = '';
+  // The session ends here. What was entered is there when the user shares the record again.
+  const text = find<HTMLTextAreaElement>('.sharePopupPnl textarea');
+  text.value = 'Look at this';
+  text.dispatchEvent(new Event('input', { bubbles: true }));
+  DialogPopup.hideAll();
+  expect(find('.sharePopupPnl')).toBeUndefined();
+  await shareRecord({ objName: 'sales_order', key: 'SO-1140' });
   suite.try('half', { match: 'action=Share' });
   press('Share');
   await vi.waitFor(() => expect(find('.sharePopupPnl')).toBeUndefined());
   const { posts, notifications } = socialOf(suite.company);
-  expect(posts.slice(-2).map(({ groupId }) => groupId)).toEqual(['G3', 'OMAR']);
+  expect(posts.slice(-2)).toMatchObject([
+    { groupId: 'G3', message: 'Look at this' },
+    { groupId: 'OMAR', message: 'Look at this' },
+  ]);
   expect(notifications.at(-1)).toMatchObject({ to: 'OMAR', redirect: 'SOC.MySpace' });
 });
 
@@ -408,9 +435,9 @@ test('presentations come to the device one after the other; after a failure the 
   const shared = documentsOf(suite.company).documents.filter(({ entry }) => entry.docType === 'Presentation');
   // Pictures of posts are kept as well.
   const isShared = (path: string) => shared.some(({ entry }) => path.includes(`/_${entry.id}`));
-  const kept = () => [...files.keys()].filter(isShared).length;
-  expect(kept()).toBe(shared.length - 1);
+  const sharedFiles = () => [...files.keys()].filter(isShared).length;
+  expect(sharedFiles()).toBe(shared.length - 1);
   find('.downloadImg').click();
   await vi.waitFor(() => expect(texts('.downloadInfoLabel')).toEqual(['Contents download completed.']));
-  expect(kept()).toBe(shared.length);
+  expect(sharedFiles()).toBe(shared.length);
 });

@@ -21,39 +21,40 @@ function createMissingStores(database: IDBPDatabase): void {
 }
 
 /** Opens the database as it is; one that lacks a store gets it with a new version. */
-async function connect(closed: () => void, version?: number): Promise<IDBPDatabase> {
+async function connect(onClosed: () => void, version?: number): Promise<IDBPDatabase> {
   try {
     const database = await openDB('VeltoStorageIDB', version, {
       upgrade: createMissingStores,
-      // Another page adds a store, so this one must let go. Its next operation opens the database again.
-      blocking(_version, _wanted, event) {
-        closed();
+      // Another page adds a store, so this page must close its connection. Its next operation opens a new one.
+      blocking(_version, _newVersion, event) {
+        onClosed();
         (event.target as IDBDatabase).close();
       },
-      terminated: closed,
+      terminated: onClosed,
     });
     if ([...stores].every((name) => database.objectStoreNames.contains(name))) return database;
     database.close();
-    return connect(closed, database.version + 1);
+    return connect(onClosed, database.version + 1);
   } catch (error) {
     // Another page has made a newer version meanwhile.
-    if (version && (error as Error).name === 'VersionError') return connect(closed);
+    if (version && (error as Error).name === 'VersionError') return connect(onClosed);
     throw error;
   }
 }
 
-const patience = 10_000;
+/** Milliseconds after which the database counts as one that does not open. */
+const openingLimit = 10_000;
 
 function open(): Promise<IDBPDatabase> {
   const forget = () => {
     if (connection === opening) connection = undefined;
   };
-  const late = new Promise<never>((_, reject) =>
-    setTimeout(reject, patience, new Error('The database does not answer.')),
+  const timeout = new Promise<never>((_, reject) =>
+    setTimeout(reject, openingLimit, new Error('The database does not answer.')),
   );
-  const opening = Promise.race([connect(forget), late]);
-  // The failure is kept for a moment, so that not every caller waits for the same one.
-  opening.catch(() => setTimeout(forget, patience));
+  const opening = Promise.race([connect(forget), timeout]);
+  // A failure holds for all callers of the next ten seconds, so that they don't wait for the same one.
+  opening.catch(() => setTimeout(forget, openingLimit));
   return opening;
 }
 
@@ -66,13 +67,13 @@ export function openDatabase(store = valueStore): Promise<IDBPDatabase> {
   return (connection ??= open());
 }
 
-let told = false;
+let hasAlerted = false;
 
 /** Tells the user once that the database does not open. The caller gets the error each time. */
 function reportClosed(error: unknown): never {
   if (!window.indexedDB) writeLog('Browser does not support IndexedDB');
-  else if (!told) plainAlert('Failed to open Database');
-  told = true;
+  else if (!hasAlerted) plainAlert('Failed to open Database');
+  hasAlerted = true;
   throw error;
 }
 

@@ -5,6 +5,7 @@ export { lastSignIn } from './last-sign-in.ts';
 export { getPreference } from './preference.ts';
 export {
   deviceValue,
+  ownedWork,
   removeCopies,
   setOwner,
   storedNames,

@@ -1,6 +1,6 @@
 import { messageOf, plainAlert } from '../base/index.ts';
 import { read, valueStore, write } from './database.ts';
-import { failed } from './failures.ts';
+import { logAndThrow } from './failures.ts';
 import { pageStore } from './web-storage.ts';
 
 /** A document kept on the device: its content as a data URL, or the path of its file. */
@@ -27,47 +27,47 @@ export const VeltoStorageIndexedDB = {
   getIndexedDBStoreItem: (key: string): Promise<string | null> =>
     read(valueStore, (store) => store.get(key))
       .then((record) => record?.keyValue ?? null)
-      .catch(failed('Error reading from IndexedDB%', noData)),
+      .catch(logAndThrow('Error reading from IndexedDB%', noData)),
   setIndexedDBStoreItem: (key: string, value: string): Promise<void> =>
     write(valueStore, (store) => store.put({ keyId: key, keyValue: value })).catch(
-      failed('Error writing to IndexedDB%'),
+      logAndThrow('Error writing to IndexedDB%'),
     ),
   removeIndexedDbItem: (key: string): Promise<void> =>
     write(valueStore, (store) => store.delete(key)).catch(
-      failed('Error while removing data IndexedDB [ removeIndexedDbItem() ] : %'),
+      logAndThrow('Error while removing data IndexedDB [ removeIndexedDbItem() ] : %'),
     ),
   getIndexedDBStoreKeys: (): Promise<string[]> =>
     read(valueStore, (store) => store.getAllKeys())
       .then((keys) => keys as string[])
-      .catch(failed('Error reading keys from IndexedDB [ getIndexedDBStoreKeys() ]%', noData)),
+      .catch(logAndThrow('Error reading keys from IndexedDB [ getIndexedDBStoreKeys() ]%', noData)),
   clearIDBData: (): Promise<void> =>
-    write(valueStore, (store) => store.clear()).catch(failed('Exception in clearIDBData %')),
+    write(valueStore, (store) => store.clear()).catch(logAndThrow('Exception in clearIDBData %')),
 
   getTableName: (): string => pageStore().getItem(contentTableKey) || 'DOCUMENTS',
 
   /** Rejects when there is a record with this id; that one stays. */
   insertData: (record: ContentRecord): Promise<void> =>
-    write(documents(), (store) => store.add(record)).catch(failed('Exception inserting to IndexedDB%')),
+    write(documents(), (store) => store.add(record)).catch(logAndThrow('Exception inserting to IndexedDB%')),
   updateData: (record: ContentRecord): Promise<void> =>
-    write(documents(), (store) => store.put(record), 'strict').catch(failed('Exception updating to IndexedDB%')),
+    write(documents(), (store) => store.put(record), 'strict').catch(logAndThrow('Exception updating to IndexedDB%')),
   deleteData: (localId: string): Promise<void> =>
     write(documents(), (store) => store.delete(localId)).catch(
-      failed('Error while delete data IndexedDB [ deleteData ] : %'),
+      logAndThrow('Error while delete data IndexedDB [ deleteData ] : %'),
     ),
   /** An empty object for an absent id. */
   getData: (localId: string): Promise<Partial<ContentRecord>> =>
     read(documents(), (store) => store.get(localId))
       .then((record) => record ?? {})
-      .catch(failed('Exception getData : %', noData)),
+      .catch(logAndThrow('Exception getData : %', noData)),
   /** Returns all records whose id begins with the prefix. */
   getDataBelow: (prefix: string): Promise<ContentRecord[]> =>
     read(documents(), (store) => store.getAll(IDBKeyRange.bound(prefix, `${prefix}\uffff`)))
       .then((records) => records as ContentRecord[])
-      .catch(failed('Exception getData : %', noData)),
+      .catch(logAndThrow('Exception getData : %', noData)),
   getFileFromIndex: (index: 'DOC_ID' | 'OFFLINE_FILE_NAME', value: string): Promise<Partial<ContentRecord>> =>
     read(documents(), (store) => store.index(index).get(value))
       .then((record) => record ?? {})
-      .catch(failed('Exception in getFileFromIndex() : %', noData)),
+      .catch(logAndThrow('Exception in getFileFromIndex() : %', noData)),
 };
 
 function dataUrlToBlob(dataUrl: string, type: string): Blob {

@@ -1,6 +1,6 @@
 import { pageStore } from './web-storage.ts';
 
-/** Keys that all users of the device share, where the page does not say so itself. */
+/** Keys that all users of the device share. `VeltoStorage` looks here, since its callers only know a value's name. */
 export const globalKeys = new Set([
   'userName', 'siteCode', 'hostUrl', 'themeColor', 'counter', 'curConnection', 'CURR_CONN_ID', 'clientLogoPath',
   'APPL_DATE_FORMAT', 'APPL_DATETIME_FORMAT', 'GEO_POS_OPTION', 'DESCDETAILS', 'apkVersion', 'checkData',
@@ -12,10 +12,10 @@ export const globalKeys = new Set([
 
 let owner: { userName: string; siteCode: string } | undefined;
 
-/** The user whose values this page reads and writes. Another tab may have stored its own user in web storage. */
+/** Sets the user whose values this page reads and writes. Another tab may have stored its own user in web storage. */
 export const setKeyOwner = (userName: string, siteCode: string): void => void (owner = { userName, siteCode });
 
-/** The user and the site whose values this page reads and writes. Null where nobody has signed in yet. */
+/** The user and the site whose values this page reads and writes. Both are null before the first sign-in. */
 export const currentOwner = (): Record<'userName' | 'siteCode', string | null> => ({
   userName: owner?.userName ?? pageStore().getItem('userName'),
   siteCode: owner?.siteCode ?? pageStore().getItem('siteCode'),

@@ -1,11 +1,11 @@
-import { copyMark, equalsIgnoreCase, VeltoGlobal } from '../base/index.ts';
+import { copyMarkPrefix, equalsIgnoreCase, VeltoGlobal } from '../base/index.ts';
 import { valueStore, write } from './database.ts';
-import { failed } from './failures.ts';
+import { logAndThrow } from './failures.ts';
 import { VeltoStorageIndexedDB } from './indexed-db.ts';
 import { VeltoNativeSqliteDB } from './native-sqlite.ts';
-import { hour, isPersistent } from './web-storage.ts';
+import { currentHour, isPersistent } from './web-storage.ts';
 
-/** A store with more room than web storage, which saves at once. A copy has its mark beside it, as in web storage. */
+/** A store with more room than web storage. A copy has its mark beside it, as in web storage. */
 export interface LargerStore {
   find(key: string): Promise<string | null>;
   set(key: string, value: string): Promise<void>;
@@ -13,19 +13,19 @@ export interface LargerStore {
   isCopy(key: string): Promise<boolean>;
   /** Removes the mark too. */
   remove(key: string): Promise<void>;
-  /** Also gives the marks. */
+  /** Returns the keys of all values and marks. */
   keys(): Promise<string[]>;
 }
 
-/** Keys that have a mark, as far as this page knows. */
+/** Keys of values that have a mark, as far as this page has looked. */
 const copies = new Set<string>();
 
 async function hasMark(store: LargerStore, key: string): Promise<boolean> {
-  if (!copies.has(key) && (await store.find(copyMark + key)) !== null) copies.add(key);
+  if (!copies.has(key) && (await store.find(copyMarkPrefix + key)) !== null) copies.add(key);
   return copies.has(key);
 }
 
-const cannotWrite = failed('Error writing to IndexedDB%');
+const cannotWrite = logAndThrow('Error writing to IndexedDB%');
 
 /** The browser's database. */
 export const database: LargerStore = {
@@ -33,13 +33,16 @@ export const database: LargerStore = {
   set: VeltoStorageIndexedDB.setIndexedDBStoreItem,
   setCopy: (key, value) =>
     write(valueStore, (store) =>
-      Promise.all([store.put({ keyId: copyMark + key, keyValue: hour() }), store.put({ keyId: key, keyValue: value })]),
+      Promise.all([
+        store.put({ keyId: copyMarkPrefix + key, keyValue: currentHour() }),
+        store.put({ keyId: key, keyValue: value }),
+      ]),
     ).catch(cannotWrite),
   isCopy: (key) => hasMark(database, key),
   async remove(key) {
     copies.delete(key);
-    await write(valueStore, (store) => Promise.all([store.delete(copyMark + key), store.delete(key)])).catch(
-      failed('Error while removing from IndexedDB: %'),
+    await write(valueStore, (store) => Promise.all([store.delete(copyMarkPrefix + key), store.delete(key)])).catch(
+      logAndThrow('Error while removing from IndexedDB: %'),
     );
   },
   keys: VeltoStorageIndexedDB.getIndexedDBStoreKeys,
@@ -49,7 +52,7 @@ export const database: LargerStore = {
 export const saveWork = (key: string, value: string): Promise<void> =>
   write(
     valueStore,
-    (store) => Promise.all([store.delete(copyMark + key), store.put({ keyId: key, keyValue: value })]),
+    (store) => Promise.all([store.delete(copyMarkPrefix + key), store.put({ keyId: key, keyValue: value })]),
     'strict',
   ).catch(cannotWrite);
 
@@ -61,7 +64,7 @@ const shell: LargerStore = {
   set: (key, value) => sqlite.insertDataItemOnNative(key, value),
   async setCopy(key, value) {
     // The mark comes first: without its value it does no harm.
-    if (!copies.has(key)) await sqlite.insertDataItemOnNative(copyMark + key, hour());
+    if (!copies.has(key)) await sqlite.insertDataItemOnNative(copyMarkPrefix + key, currentHour());
     copies.add(key);
     await sqlite.insertDataItemOnNative(key, value);
   },
@@ -69,7 +72,7 @@ const shell: LargerStore = {
   async remove(key) {
     copies.delete(key);
     await sqlite.removeItem(key);
-    await sqlite.removeItem(copyMark + key);
+    await sqlite.removeItem(copyMarkPrefix + key);
   },
   keys: () => sqlite.getKeys(),
 };

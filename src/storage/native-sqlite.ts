@@ -1,5 +1,5 @@
 import { debugTraceLog, messageOf, writeLog } from '../base/index.ts';
-import { failed } from './failures.ts';
+import { logAndThrow } from './failures.ts';
 import type { SqlDatabase } from './sql-database.ts';
 
 interface StoredRow {
@@ -10,7 +10,7 @@ interface StoredRow {
 type Operation = (success: (answer: never) => void, failure: (reason: unknown) => void, args: unknown[]) => void;
 type Operations = Record<'openDatabase' | 'insertItem' | 'deleteItem' | 'selectItem' | 'selectALL', Operation>;
 
-/** Asks the shell's SQLite service, whose face stands in the window's `plugins` table. */
+/** Asks the shell's SQLite service, which the shell offers as `window.plugins.SQLitePlugin`. */
 function ask<T>(operation: keyof Operations, ...args: unknown[]): Promise<T> {
   const { plugins } = window as unknown as { plugins: { SQLitePlugin: Operations } };
   return new Promise((resolve, reject) => plugins.SQLitePlugin[operation](resolve, reject, args));
@@ -39,29 +39,29 @@ export class VeltoNativeSqliteDB {
     return this.open()
       .then(() => ask<StoredRow[]>('selectItem', key))
       .then((rows) => (rows.length ? String(rows.at(-1)!.value) : null))
-      .catch(failed('[getDataItem] Exception is=[%]'));
+      .catch(logAndThrow('[getDataItem] Exception is=[%]'));
   }
 
   getKeys(): Promise<string[]> {
     return this.open()
       .then(() => ask<StoredRow[]>('selectALL'))
       .then((rows) => rows.map((row) => row.keyl))
-      .catch(failed('[getKeys] Exception is=[%]'));
+      .catch(logAndThrow('[getKeys] Exception is=[%]'));
   }
 
   async insertDataItemOnNative(key: string, value: string): Promise<void> {
     await this.open()
       .then(() => ask('insertItem', key, value))
-      .catch(failed('[insertDataItemOnNative] Exception is=[%]'));
+      .catch(logAndThrow('[insertDataItemOnNative] Exception is=[%]'));
   }
 
   async removeItem(key: string): Promise<void> {
     await this.open()
       .then(() => ask('deleteItem', key))
-      .catch(failed('[removeItem] Exception is:: %'));
+      .catch(logAndThrow('[removeItem] Exception is:: %'));
   }
 
-  /** A service that gives no database makes the table itself. */
+  /** Makes the table. A service that returns no database has made it by itself. */
   createTableIfNotExist(tableName: string, database: SqlDatabase | null): Promise<void> {
     return new Promise((resolve, reject) => {
       if (!database) return resolve(debugTraceLog('database object is null.'));

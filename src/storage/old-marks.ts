@@ -1,8 +1,8 @@
-import { copyMark } from '../base/index.ts';
+import { copyMarkPrefix } from '../base/index.ts';
 import { componentCopies } from '../contract/index.ts';
 import { valueStore, write } from './database.ts';
 import { largerStore } from './larger-store.ts';
-import { allKeys, hour, oldCopyMark, pageStore } from './web-storage.ts';
+import { allKeys, currentHour, oldCopyMark, pageStore } from './web-storage.ts';
 
 /** Adds a value to the database, unless it has one under this key: that one is newer. */
 const addToDatabase = (key: string, value: string) =>
@@ -17,12 +17,13 @@ const addToDatabase = (key: string, value: string) =>
 export async function convertOldMarks(): Promise<void> {
   const marks = allKeys().filter((key) => key.startsWith(oldCopyMark));
   if (!marks.length) return;
-  const behind = new Set(await largerStore()?.keys());
+  const largerStoreKeys = new Set(await largerStore()?.keys());
   for (const mark of marks) {
     const key = mark.slice(oldCopyMark.length);
     const value = pageStore().getItem(key);
-    if (value !== null && !behind.has(key) && componentCopies.get(key) === null) await addToDatabase(key, value);
+    if (value !== null && !largerStoreKeys.has(key) && componentCopies.get(key) === null)
+      await addToDatabase(key, value);
     pageStore().removeItem(mark);
-    if (value !== null) pageStore().setItem(copyMark + key, hour());
+    if (value !== null) pageStore().setItem(copyMarkPrefix + key, currentHour());
   }
 }

@@ -9,23 +9,23 @@ import {
   type SqlRow,
 } from './sql-database.ts';
 
-type Told<T> = ((value: T) => void) | undefined;
+type Success<T> = ((value: T) => void) | undefined;
 /** Callback for a failure. It gets the message, then the error itself. */
-type Failed = ((message: string, error: unknown) => void) | undefined;
+type Failure = ((message: string, error: unknown) => void) | undefined;
 
 const offlineIdTable = 'CREATE TABLE IF NOT EXISTS OFFLINE_DATA_ID( OFFLINE_ID, OBJ_NAME, REF_COL, REF_VAL ) ';
 
 const text = (value: unknown) => String(value ?? '');
-const logged = (error: unknown) => console.log(`There has been an error: ${messageOf(error)}`);
+const logError = (error: unknown) => console.log(`There has been an error: ${messageOf(error)}`);
 
-function tell<T>(answer: Promise<T>, success: Told<T>, failure: Failed): void {
+function callBack<T>(answer: Promise<T>, success: Success<T>, failure: Failure): void {
   answer.then(success, (error) => {
-    logged(error);
+    logError(error);
     failure?.(messageOf(error), error);
   });
 }
 
-/** Writes a value. A key that has no row yet gets one only if `adds` is true. */
+/** Writes a value. If its key has no row yet, a row is only added when `adds` is true. */
 async function writeValue(key: string, value: string, adds: boolean): Promise<void> {
   const { store, done } = await openValues('readwrite');
   const id = await store.index('KEY').getKey(text(key));
@@ -55,25 +55,27 @@ const webdb = {
   open: () => void (webdb.db = openSqlDatabase()),
   /** The table is always there. */
   createTable: () => {},
-  setStorageItem: (key: string, value: string) => void writeValue(key, value, true).catch(logged),
-  updateStorageItem: (key: string, value: string) => void writeValue(key, value, false).catch(logged),
-  getStorageItem: (key: string, success: Told<string>, failure: Failed) => tell(readValue(key), success, failure),
+  setStorageItem: (key: string, value: string) => void writeValue(key, value, true).catch(logError),
+  updateStorageItem: (key: string, value: string) => void writeValue(key, value, false).catch(logError),
+  getStorageItem: (key: string, success: Success<string>, failure: Failure) =>
+    callBack(readValue(key), success, failure),
 };
 
-/** The table of offline ids is always there too: pages rarely ask for it first. */
-function run(sql: string): Promise<SqlResult> {
+/** Runs one statement. The table of offline ids is made first, because most pages do not ask for it. */
+function runStatement(sql: string): Promise<SqlResult> {
   if (!webdb.db) webdb.open();
   return runSql(webdb.db!, [offlineIdTable, sql], /^\s*select\b/i.test(sql));
 }
 
-const asking =
+/** Makes a function of pages: it runs an SQL statement, and its callback gets what `answer` reads from the result. */
+const sqlFunction =
   <T>(answer: (result: SqlResult) => T) =>
-  (sql: string, success: Told<T>, failure: Failed) =>
-    tell(run(sql).then(answer), success, failure);
+  (sql: string, success: Success<T>, failure: Failure) =>
+    callBack(runStatement(sql).then(answer), success, failure);
 
 const element = (name: string, value: unknown) => `<${name}>${cdata(text(value))}</${name}>`;
 
-/** A row as an element of its table. Some columns hold the attributes of an element instead of a value. */
+/** Writes a row as an element named after its table. Some columns hold the attributes of an element, not a value. */
 function rowAsXml(row: SqlRow, table: string, columns: string[]): string {
   let [attributes, children, offlineId] = ['', '', ''];
   for (const name of columns) {
@@ -99,36 +101,36 @@ export const pageDatabase = {
 
   setStorageItem: webdb.setStorageItem,
   getStorageItem: webdb.getStorageItem,
-  removeStorageItem: (key: string) => void removeValue(key).catch(logged),
-  getStorageItemLenght: (success: Told<string>, failure: Failed) =>
-    tell(
+  removeStorageItem: (key: string) => void removeValue(key).catch(logError),
+  getStorageItemLenght: (success: Success<string>, failure: Failure) =>
+    callBack(
       readKeys((keys) => String(keys.length)),
       success,
       failure,
     ),
-  getStorageItemKey: (index: number, success: Told<string>, failure: Failed) =>
-    tell(
+  getStorageItemKey: (index: number, success: Success<string>, failure: Failure) =>
+    callBack(
       readKeys((keys) => keys[index] ?? ''),
       success,
       failure,
     ),
-  getStorageKeys: (success: Told<string>, failure: Failed) =>
-    tell(
+  getStorageKeys: (success: Success<string>, failure: Failure) =>
+    callBack(
       readKeys((keys) => ['', ...keys].join('~~~')),
       success,
       failure,
     ),
 
   createTBLTranDetails: () => pageDatabase.createTable(offlineIdTable, console.log, console.log),
-  createTable: asking(() => 'Table created successfully.'),
-  insertValueIntoTbl: asking(({ rowsAffected }) => `No of rows inserted [${rowsAffected}]`),
-  deleteRecordFrmTbl: asking(({ rowsAffected }) => `Number of rows deleted[${rowsAffected}]`),
-  selectOfflineDataId: asking((result) => text(rowsOf(result).at(-1)?.OFFLINE_ID)),
-  countTotRows: asking(({ rows }) => rows.length),
-  checkRecord: asking(({ rows }) => String(rows.length > 0)),
-  selectAllOfflineDataIds: asking((result) => `<Root>${rowsOf(result).map(offlineIdAsXml).join('')}</Root>`),
-  selectRecord: (sql: string, table: string, columnNames: string, success: Told<string>, failure: Failed) =>
-    asking((result) => {
+  createTable: sqlFunction(() => 'Table created successfully.'),
+  insertValueIntoTbl: sqlFunction(({ rowsAffected }) => `No of rows inserted [${rowsAffected}]`),
+  deleteRecordFrmTbl: sqlFunction(({ rowsAffected }) => `Number of rows deleted[${rowsAffected}]`),
+  selectOfflineDataId: sqlFunction((result) => text(rowsOf(result).at(-1)?.OFFLINE_ID)),
+  countTotRows: sqlFunction(({ rows }) => rows.length),
+  checkRecord: sqlFunction(({ rows }) => String(rows.length > 0)),
+  selectAllOfflineDataIds: sqlFunction((result) => `<Root>${rowsOf(result).map(offlineIdAsXml).join('')}</Root>`),
+  selectRecord: (sql: string, table: string, columnNames: string, success: Success<string>, failure: Failure) =>
+    sqlFunction((result) => {
       const columns = columnNames.split('~~colnName~~');
       return rowsOf(result)
         .map((row) => rowAsXml(row, table, columns))

@@ -2,12 +2,12 @@ import { checkNull, messageOf, plainAlert, VeltoGlobal } from '../base/index.ts'
 import { NativeFailure, nativeShell } from '../bridges/index.ts';
 import { isPersistent, save } from './web-storage.ts';
 
-type Told = ((value: string) => void) | undefined;
+type Callback = ((value: string) => void) | undefined;
 
-function withWebStorage<T>(use: () => T, without: T): T {
+function withWebStorage<T>(use: () => T, fallback: T): T {
   if (isPersistent()) return use();
   plainAlert('Sorry, your browser does not support Web Storage...');
-  return without;
+  return fallback;
 }
 
 const inputOf = (id: string) => document.getElementById(id) as HTMLInputElement | null;
@@ -26,14 +26,14 @@ function evalQuantity(quantityId: string): void {
 const day = 24 * 60 * 60 * 1000;
 let userInfo: Record<string, string> = {};
 
-export function convertToBase64(blob: Blob, done: Told, failure?: Told): void {
+export function convertToBase64(blob: Blob, done: Callback, failure?: Callback): void {
   const reader = new FileReader();
   reader.addEventListener('load', () => done?.(String(reader.result)));
   reader.addEventListener('error', () => failure?.(messageOf(reader.error)));
   reader.readAsDataURL(blob);
 }
 
-function fileupload(success: Told, failure: Told): void {
+function fileupload(success: Callback, failure: Callback): void {
   const file = inputOf('fileInput')?.files?.[0];
   if (!file) failure?.('No file is chosen.');
   else if (file.type.includes('image')) convertToBase64(file, success, failure);
@@ -47,9 +47,10 @@ function pathOf(...parts: string[]): string {
   return address.startsWith(folder) ? address.slice(folder.length) : address;
 }
 
+/** Failure code that pages get for a file that does not exist. */
 const notFound = '1';
 
-const reportTo = (failure: Told) => (error: unknown) => {
+const reportTo = (failure: Callback) => (error: unknown) => {
   console.log(error);
   failure?.(error instanceof NativeFailure ? String(error.reason) : messageOf(error));
 };
@@ -65,11 +66,11 @@ export const pageTools = {
   setUserInfo: (json: string) => void (userInfo = JSON.parse(json) ?? {}),
   getUserInfo: (field: string) => userInfo[field] ?? '',
 
-  writeFile: (directory: string, name: string, contents: string, success: Told, failure: Told) =>
+  writeFile: (directory: string, name: string, contents: string, success: Callback, failure: Callback) =>
     void nativeShell.files
       .write(pathOf(directory, name), contents)
       .then(() => success?.('write successfully'), reportTo(failure)),
-  readFile: (address: string, success: Told, failure: Told) =>
+  readFile: (address: string, success: Callback, failure: Callback) =>
     void nativeShell.files
       .read(pathOf(address))
       .then((file) => file?.text())

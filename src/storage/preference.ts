@@ -3,7 +3,7 @@ import { openDatabase } from './database.ts';
 import { documentStore, VeltoStorageIndexedDB } from './indexed-db.ts';
 import { pageStore, save } from './web-storage.ts';
 
-/** Tells the extension module and the sign-in whether documents can lie in the browser's database. */
+/** Records whether documents can lie in the browser's database. The extension module and the sign-in read it. */
 export async function recordPreference(): Promise<void> {
   const store = documentStore(VeltoStorageIndexedDB.getTableName());
   const created = await openDatabase(store).then(
@@ -14,8 +14,8 @@ export async function recordPreference(): Promise<void> {
 }
 
 /**
- * Returns "Yes" or "No" by name, read from the record by the order of its values. Empty when there is no record that
- * can be read.
+ * Returns the recorded answers, "Yes" or "No", by name. The record names the first one otherwise, so they are told
+ * apart by their order. The map is empty when there is no record that can be read.
  */
 export function getPreference(): DynamicHashMap {
   const values = (pageStore().getItem('Preference') ?? '').split('&').map((part) => part.split('=')[1]);

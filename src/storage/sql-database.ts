@@ -93,8 +93,11 @@ export const openValues = async <Mode extends 'readonly' | 'readwrite'>(mode: Mo
 
 type ValueStore = IDBPObjectStore<FileSchema, ('files' | 'values')[], 'values', IDBTransactionMode>;
 
-/** Copies the key/value rows into a table for the time of a transaction, as SQL statements expect them there. */
-async function lendValues(database: Database, store: ValueStore): Promise<Map<number, PageValue>> {
+/**
+ * Copies the key/value rows into a table for the time of a transaction, as SQL statements expect them there. Returns
+ * the rows by their ids.
+ */
+async function insertValues(database: Database, store: ValueStore): Promise<Map<number, PageValue>> {
   const [ids, rows] = await Promise.all([store.getAllKeys(), store.getAll()]);
   database.run('CREATE TABLE VELTOSTORAGE( KEY, DATA )');
   const insert = database.prepare('INSERT INTO VELTOSTORAGE( rowid, KEY, DATA ) VALUES (?, ?, ?)');
@@ -103,33 +106,39 @@ async function lendValues(database: Database, store: ValueStore): Promise<Map<nu
   return new Map(ids.map((id, at) => [id, rows[at]!]));
 }
 
-function takeValuesBack(database: Database, store: ValueStore, lent: Map<number, PageValue>): Promise<unknown>[] {
+/** Removes that table and stores the rows that have changed since `insertValues`. Returns the requests for it. */
+function saveValues(database: Database, store: ValueStore, rowsBefore: Map<number, PageValue>): Promise<unknown>[] {
   const changes: Promise<unknown>[] = [];
   for (const { id, KEY, DATA } of rowsOf(execute(database, 'SELECT rowid AS id, KEY, DATA FROM VELTOSTORAGE', []))) {
-    const old = lent.get(id as number);
-    lent.delete(id as number);
+    const old = rowsBefore.get(id as number);
+    rowsBefore.delete(id as number);
     if (old?.KEY !== KEY || old?.DATA !== DATA) changes.push(store.put!({ KEY: KEY!, DATA: DATA! }, id as number));
   }
-  for (const id of lent.keys()) changes.push(store.delete!(id));
+  for (const id of rowsBefore.keys()) changes.push(store.delete!(id));
   database.run('DROP TABLE VELTOSTORAGE');
   return changes;
 }
 
 /**
- * Each transaction reads the database's file and writes it back within one transaction of the browser's own database.
- * So no two pages undo each other's changes, and one that fails leaves the file as it was.
+ * Reads the database's file, runs an SQL transaction on it and writes it back, all within one transaction of IndexedDB.
+ * So no two pages undo each other's changes, and a transaction that fails leaves the file as it was.
  */
 async function runInFile(mode: IDBTransactionMode, run: (transaction: SqlTransaction) => void) {
   const { Database } = await loadEngine();
-  const held = (await openFiles()).transaction(['files', 'values'], mode);
-  const [files, values] = [held.objectStore('files'), held.objectStore('values')];
+  const fileTransaction = (await openFiles()).transaction(['files', 'values'], mode);
+  const [files, values] = [fileTransaction.objectStore('files'), fileTransaction.objectStore('values')];
   const database = new Database(await files.get(fileName));
   try {
-    const lent = await lendValues(database, values);
+    const rowsBefore = await insertValues(database, values);
     run(transactionOn(database));
     if (mode === 'readonly') return;
-    const changes = takeValuesBack(database, values, lent);
-    await Promise.all([...changes, files.put!(database.export(), fileName), held.commit(), held.done]);
+    const changes = saveValues(database, values, rowsBefore);
+    await Promise.all([
+      ...changes,
+      files.put!(database.export(), fileName),
+      fileTransaction.commit(),
+      fileTransaction.done,
+    ]);
   } finally {
     database.close();
   }
@@ -144,7 +153,7 @@ export function openSqlDatabase(): SqlDatabase {
   return { transaction: start('readwrite'), readTransaction: start('readonly') };
 }
 
-/** Runs statements in one transaction. The last one's result comes when they are saved. */
+/** Runs statements in one transaction. Returns the last one's result when all are saved. */
 export function runSql(database: SqlDatabase, statements: string[], readOnly = false): Promise<SqlResult> {
   return new Promise((resolve, reject) => {
     let last: SqlResult;

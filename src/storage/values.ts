@@ -1,4 +1,4 @@
-import { checkNull, copyMark, isCopyMark, messageOf, writeLog } from '../base/index.ts';
+import { checkNull, copyMarkPrefix, isCopyMark, messageOf, writeLog } from '../base/index.ts';
 import { setKeyOwner, userKey } from './keys.ts';
 import { database, largerStore, saveWork, type LargerStore } from './larger-store.ts';
 import { convertOldMarks } from './old-marks.ts';
@@ -19,7 +19,7 @@ import {
  *
  * - deviceValue(name) belongs to the device and all its users. It stays until its owner removes it.
  * - userWork(name) is what the signed-in user has entered, at this site. It is on the disk when `save` has resolved,
- *   and stays until its owner removes it.
+ *   and stays until its owner removes it. ownedWork(name) is the same for work that does not depend on the site.
  * - userCopy(name) is what the server can tell the signed-in user again. It goes when the device is full, and when the
  *   server has a new build.
  *
@@ -78,7 +78,7 @@ function pageValue(key: string): string | null {
  * Reads a value from the larger store, or else from web storage, where it may have been stored before the app knew its
  * device.
  */
-async function findBehind(key: string): Promise<string | null> {
+async function loadValue(key: string): Promise<string | null> {
   const found = await largerStore()
     ?.find(key)
     .catch(() => null);
@@ -109,25 +109,25 @@ class DeviceValue extends StoredValue {
   }
 
   protected load(): Promise<string | null> {
-    return findBehind(this.key);
+    return loadValue(this.key);
   }
 
   /** Web storage has the value as soon as this returns. Rejects with NotSaved when the device is full. */
   async save(text: string): Promise<void> {
     save(this.key, text);
-    await this.saveBehind(text);
+    await this.saveInLargerStore(text);
     if (!isPersistent()) throw new NotSaved();
   }
 
-  private async saveBehind(text: string): Promise<void> {
+  private async saveInLargerStore(text: string): Promise<void> {
     const store = largerStore();
     // If the value cannot be written, the older one is removed, so that it does not come back.
     await store?.set(this.key, text).catch(() => removeFrom(store, this.key));
   }
 
-  /** Saves a value that the app can do without. Gives false when the device is full. */
+  /** Saves a value that the app can do without. Returns false when the device is full. */
   keep(text: string): Promise<boolean> {
-    return told(this.name, this.save(text));
+    return wasSaved(this.name, this.save(text));
   }
 
   /** Changes a list of words in one step, so that no other tab's change is lost. Throws NotSaved. */
@@ -135,7 +135,7 @@ class DeviceValue extends StoredValue {
     if (!isPersistent()) throw new NotSaved();
     const text = change(this.list).join(', ');
     save(this.key, text);
-    void this.saveBehind(text);
+    void this.saveInLargerStore(text);
   }
 
   /** The words of a comma-separated list. */
@@ -155,10 +155,10 @@ class UserWork extends StoredValue {
   /** Reads the value from the browser's database, or else from the stores in which earlier versions have kept it. */
   protected async load(): Promise<string | null> {
     const { key } = this;
-    return (await database.find(key).catch(() => null)) ?? findBehind(key);
+    return (await database.find(key).catch(() => null)) ?? loadValue(key);
   }
 
-  /** The value is on the disk when this has resolved. Rejects with NotSaved when the device can't keep it. */
+  /** The value is on the disk when this has resolved. Rejects with NotSaved when the device can't store it. */
   async save(text: string): Promise<void> {
     const { key } = this;
     await saveWork(key, text).catch(() => {
@@ -171,6 +171,12 @@ class UserWork extends StoredValue {
     const { key } = this;
     remove(key);
     await Promise.all([removeFrom(database, key), removeFrom(largerStore(), key)]);
+  }
+}
+
+class OwnedWork extends UserWork {
+  protected override get key(): string {
+    return this.name;
   }
 }
 
@@ -192,17 +198,18 @@ async function saveUserValue(key: string, text: string, isCopy: boolean): Promis
 class UserCopy extends StoredValue {
   protected async load(): Promise<string | null> {
     const { key } = this;
-    const found = await findBehind(key);
+    const found = await loadValue(key);
     const store = largerStore();
     if (found === null || !store || !oldCopiesAreVoid.text || isMarked(key)) return found;
     if (await store.isCopy(key).catch(() => true)) return found;
+    // A copy without a mark was stored by an earlier version.
     await this.remove();
     return null;
   }
 
-  /** Gives false when the device has no room for it. Web storage has the value as soon as this returns. */
+  /** Saves the copy. Returns false when the device has no room. Web storage has the value as soon as this returns. */
   keep(text: string): Promise<boolean> {
-    return told(this.name, saveUserValue(this.key, text, true));
+    return wasSaved(this.name, saveUserValue(this.key, text, true));
   }
 
   remove(): Promise<void> {
@@ -211,7 +218,7 @@ class UserCopy extends StoredValue {
 }
 
 /** Returns whether a value has been stored. A failure is logged without the value itself. */
-const told = (name: string, stored: Promise<void>): Promise<boolean> =>
+const wasSaved = (name: string, stored: Promise<void>): Promise<boolean> =>
   stored.then(
     () => true,
     (error) => {
@@ -223,12 +230,14 @@ const told = (name: string, stored: Promise<void>): Promise<boolean> =>
 export type { DeviceValue, UserCopy, UserWork };
 export const deviceValue = (name: string): DeviceValue => new DeviceValue(name);
 export const userWork = (name: string): UserWork => new UserWork(name);
+/** Work that belongs to a user at all his sites. The name says whose it is. */
+export const ownedWork = (name: string): UserWork => new OwnedWork(name);
 export const userCopy = (name: string): UserCopy => new UserCopy(name);
 
 /** A value of the signed-in user that is declared neither as work nor as a copy. It stays. */
 class UserValue extends StoredValue {
   protected load(): Promise<string | null> {
-    return findBehind(this.key);
+    return loadValue(this.key);
   }
   save(text: string): Promise<void> {
     return saveUserValue(this.key, text, false);
@@ -241,15 +250,15 @@ export const userValue = (name: string): UserValue => new UserValue(name);
 
 /** Names of all stored device values, and the keys of users' values among them. */
 export async function storedNames(): Promise<string[]> {
-  const behind = largerStore()
+  const largerStoreKeys = largerStore()
     ?.keys()
     .catch(() => []);
-  return [...new Set([...((await behind) ?? []), ...pageKeys()])].filter((key) => !isCopyMark(key));
+  return [...new Set([...((await largerStoreKeys) ?? []), ...pageKeys()])].filter((key) => !isCopyMark(key));
 }
 
 /**
- * Set when the copies of earlier versions are no longer valid. They have no mark in the larger store, so that each is
- * only recognised, and removed, when it is read by `userCopy`.
+ * Is '1' when the copies of earlier versions are no longer valid. They have no mark in the larger store, so each one is
+ * recognised, and removed, only when a `userCopy` is read.
  */
 const oldCopiesAreVoid = deviceValue('oldCopiesAreVoid');
 
@@ -260,7 +269,7 @@ export async function removeCopies(): Promise<void> {
   for (const key of copyKeys()) remove(key);
   const store = largerStore();
   const marks = ((await store?.keys()) ?? []).filter(isCopyMark);
-  await Promise.all(marks.map((mark) => store!.remove(mark.slice(copyMark.length))));
+  await Promise.all(marks.map((mark) => store!.remove(mark.slice(copyMarkPrefix.length))));
 }
 
 /** From now on this page reads and writes the values of this user at this site. */

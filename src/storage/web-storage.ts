@@ -1,4 +1,4 @@
-import { copyMark, isCopyMark } from '../base/index.ts';
+import { copyMarkPrefix, isCopyMark } from '../base/index.ts';
 
 /** The value was not stored. The caller must not go on as if it were. */
 export class NotSaved extends Error {
@@ -21,7 +21,7 @@ class PageMemory implements PageStore {
 }
 
 const memory = new PageMemory();
-let chosen: PageStore | undefined;
+let usableStore: PageStore | undefined;
 
 function isWebStorageUsable(): boolean {
   try {
@@ -35,13 +35,12 @@ function isWebStorageUsable(): boolean {
 }
 
 /** Web storage; if the browser has none, a map that lives as long as the page. */
-export const pageStore = (): PageStore => (chosen ??= isWebStorageUsable() ? localStorage : memory);
+export const pageStore = (): PageStore => (usableStore ??= isWebStorageUsable() ? localStorage : memory);
 export const isPersistent = (): boolean => pageStore() !== memory;
 
-/**
- * Returns the hour of writing, which is the content of a mark. Only marked values are removed to make room for others.
- */
-export const hour = (): string => String(Math.floor(Date.now() / 3_600_000));
+/** The present hour, counted from 1970. Marks of copies hold it, so that the oldest copies are removed first. */
+export const currentHour = (): string => String(Math.floor(Date.now() / 3_600_000));
+/** Characters that are freed at once, so that the next values find room without a search for old copies. */
 const roomAtOnce = 256 * 1024;
 
 /**
@@ -56,26 +55,26 @@ export const pageKeys = (): string[] => allKeys().filter((key) => !isCopyMark(ke
 export const copyKeys = (): string[] =>
   allKeys()
     .filter(isCopyMark)
-    .map((mark) => mark.slice(copyMark.length));
+    .map((mark) => mark.slice(copyMarkPrefix.length));
 
-export const isMarked = (key: string): boolean => pageStore().getItem(copyMark + key) !== null;
+export const isMarked = (key: string): boolean => pageStore().getItem(copyMarkPrefix + key) !== null;
 
 export function remove(key: string): void {
-  for (const item of [key, copyMark + key, oldCopyMark + key]) pageStore().removeItem(item);
+  for (const item of [key, copyMarkPrefix + key, oldCopyMark + key]) pageStore().removeItem(item);
 }
 
 function write(key: string, value: string, isCopy: boolean): void {
   const store = pageStore();
-  const [mark, now] = [copyMark + key, hour()];
+  const [mark, now] = [copyMarkPrefix + key, currentHour()];
   if (!isCopy) store.removeItem(mark);
   else if (store.getItem(mark) !== now) store.setItem(mark, now);
   store.setItem(key, value);
 }
 
-/** Removes the oldest copies until about so many characters are free. False if there were none. */
+/** Removes the oldest copies until about `size` characters are free. Returns false if there were no copies. */
 function makeRoom(size: number): boolean {
   const store = pageStore();
-  const writtenAt = (key: string) => Number(store.getItem(copyMark + key));
+  const writtenAt = (key: string) => Number(store.getItem(copyMarkPrefix + key));
   const oldestFirst = copyKeys().sort((one, other) => writtenAt(one) - writtenAt(other));
   let freed = 0;
   for (const key of oldestFirst) {

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser';
 import type { TestSuite } from '../../server/for-tests.ts';
 import { startSession } from '../../test/session.ts';
+import { DeviceFileUtil } from '../bridges/index.ts';
 import type { Widget } from '../kit/index.ts';
 import { ContentCache } from './host/index.ts';
 import { startModule } from './start.ts';
@@ -75,11 +76,11 @@ const removals = () => suite.requests.filter(({ url }) => url.includes('ACTION=R
 test('a page that hands over the wrong things hears which', () => {
   const { metadata, enums, gwtwidgets, plugins, JSException } = ext();
   expect(Object.keys(ext())).toEqual(['plugins', 'enums', 'metadata', 'gwtwidgets', 'misc', 'cordova', 'JSException']);
-  const told = new metadata.PluginMetadata();
+  const options = new metadata.PluginMetadata();
   const value = metadata.MetadataValue('x');
   const wrong: [() => unknown, string][] = [
-    [() => told.put('COLOUR', value), 'key is not'],
-    [() => told.put(enums.MetadataKey!.OBJ_NAME, 'x'), 'value is not'],
+    [() => options.put('COLOUR', value), 'key is not'],
+    [() => options.put(enums.MetadataKey!.OBJ_NAME, 'x'), 'value is not'],
     [() => new plugins.AttachmentsPlugin!().init({}), 'given metadata is not'],
     [() => new gwtwidgets.PopupPanel(), 'Invalid arguments for PopupPanel.'],
   ];
@@ -87,6 +88,14 @@ test('a page that hands over the wrong things hears which', () => {
     expect(call).toThrow();
     expect(JSException.message).toContain(words);
   }
+});
+
+test('comments, shares and usage have one screen each', () => {
+  const screens = ['CommentsPlugin', 'SharePlugin', 'UsagePlugin'].flatMap((kind) => {
+    const { plugin } = create(kind);
+    return [plugin.getEditUI(), plugin.getViewUI()];
+  });
+  expect(new Set(screens)).toEqual(new Set([null]));
 });
 
 test('a page changes the documents of a record, and its form holds their ids', async () => {
@@ -120,6 +129,56 @@ test('documents that a page shows itself stay on the server: the page hears what
   await expect.poll(() => news).toHaveLength(1);
   expect(news).toMatchObject([{ ACTION: 'DELETE', DOC_ID: 'D1', FILE_NAME: null, FILE_URL: null }]);
   expect(removals()).toBe(0);
+});
+
+test('on a computer, a swipe leads from picture to picture; any other document stands alone', async () => {
+  const { plugin } = create('AttachmentsPlugin', { VIEW_ONLY: true });
+  show(plugin.getViewUI());
+  const open = async (title: string) => {
+    await button(title).click();
+    await expect.poll(() => document.querySelector('.documentName')?.textContent).toBe(title);
+    const pages = [...document.querySelectorAll('.documentPage')].map(({ id }) => id);
+    await button('Close').click();
+    return pages;
+  };
+  expect([await open('second-page.png'), await open('gate.txt')]).toEqual([['D1', 'D7'], ['D6']]);
+  const contents = ['20', '3', 'a7'].map((ID) => ({ ID, NAME: `${ID}.png` }));
+  (create('ContentPlugin', { CONTENTS: contents }).plugin.getViewUI() as unknown as PagePopup).show();
+  await expect
+    .poll(() => [...document.querySelectorAll('.documentPage')].map(({ id }) => id))
+    .toEqual(['3', '20', 'a7']);
+});
+
+test('a phone opens a film in its own player, which logs its use; the second time it has the file', async () => {
+  const player = vi.spyOn(DeviceFileUtil, 'openInNativeViewer').mockResolvedValue();
+  const files = new Map<string, ArrayBuffer>();
+  const shell: Record<string, (path: string, content: ArrayBuffer) => unknown> = {
+    list: () => [...files.keys()],
+    read: (path) => files.get(path) ?? null,
+    write: (path, content) => files.set(path, content),
+    getLog: () => '{}',
+    getDeviceInfo: () => ({ platform: 'Android' }),
+  };
+  type Done = (answer: unknown) => void;
+  const exec = (done: Done, _: Done, __: string, action: string, given: [string, ArrayBuffer]) =>
+    done(shell[action]?.(...given));
+  vi.stubGlobal('cordova', { exec });
+  const timer = setInterval(() => document.dispatchEvent(new Event('deviceready')), 20);
+  onTestFinished(() => {
+    clearInterval(timer);
+    vi.unstubAllGlobals();
+  });
+  const { plugin } = create('AttachmentsPlugin', { IS_HOSTED_MODE: false, VIEW_ONLY: true });
+  show(plugin.getViewUI());
+  const asked = (text: string) => suite.requests.filter(({ url }) => url.includes(text)).length;
+  for (const times of [1, 2]) {
+    await button('unloading-bay.mp4').click();
+    await button('Play').click();
+    await expect.poll(() => player.mock.calls.length).toBe(times);
+    await button('Back').click();
+    await expect.poll(() => asked('SAVE_DOC_USAGE_DATA')).toBe(times);
+  }
+  expect([player.mock.lastCall!.slice(1, 2), asked('DOC_ID=D5')]).toEqual([['VIDEO'], 1]);
 });
 
 test('the picture of a user is cut by the tool of the page, and has an address on the server', async () => {
@@ -164,6 +223,55 @@ test('an ended session is told where the documents would be', async () => {
   suite.signIn('MAYA');
   await button('Try again').click();
   await expect.poll(tiles).toHaveLength(7);
+});
+
+test('what a page has closed or disposed shows again', async () => {
+  const { plugin } = create('AttachmentsPlugin');
+  show(plugin.getViewUI());
+  await expect.poll(tiles).toHaveLength(7);
+  plugin.dispose();
+  expect(tiles()).toEqual([]);
+  show(plugin.getViewUI());
+  await expect.poll(tiles).toHaveLength(7);
+  const popup = new (ext().gwtwidgets.PopupPanel)(create('ContentPlugin').plugin.getViewUI());
+  for (const _ of [1, 2]) {
+    popup.show();
+    await expect.element(page.getByText('delivery-note.png')).toBeVisible();
+    await button('Close').click();
+    expect(document.querySelector('dialog')).toBeNull();
+  }
+});
+
+test('lists of two servers, of which one is slower, get the document types of their own', async () => {
+  const real = globalThis.fetch;
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (address, settings) => {
+    const answer = await real(String(address).replace('/other', ''), settings);
+    if (!String(address).includes('/other') || !String(address).includes('GET_ATT_CONFIG_DATA')) return answer;
+    return new Response((await answer.text()).replaceAll('Signature', 'Seal'));
+  });
+  for (const HOST_URL of ['', '/other'])
+    show(create('AttachmentsPlugin', { HOST_URL, LAYOUT: ext().enums.Layout!.FULLVIEW }).plugin.getViewUI());
+  await expect.element(page.getByText('Seal')).toBeVisible();
+  await expect.element(page.getByText('Signature')).toBeVisible();
+});
+
+test('a fault in the function of a page is reported to the page, and the user goes on', async () => {
+  const { plugin } = create('AttachmentsPlugin');
+  const reported = vi.spyOn(globalThis, 'reportError').mockReturnValue();
+  const fault = new Error('The page is wrong.');
+  const fail = () => {
+    throw fault;
+  };
+  for (const type of Object.values(ext().enums.HandlerType!)) plugin.addHandler(fail, type);
+  show(plugin.getEditUI());
+  await expect.poll(tiles).toHaveLength(7);
+  document.querySelector<HTMLElement>('.attachedFile')!.click();
+  await button('Delete').click();
+  await page.getByRole('dialog', { name: 'Delete' }).getByRole('button', { name: 'Delete' }).click();
+  await expect.poll(tiles).toHaveLength(6);
+  await expect.element(page.getByText('price-list.pdf').first()).toBeVisible();
+  expect(reported.mock.calls).toEqual([[fault]]);
+  expect(page.getByText(fault.message).query()).toBeNull();
 });
 
 test('records that are asked for together each get their own pictures', async () => {
@@ -232,6 +340,20 @@ test('a refused reply keeps its text; all comments come, though one of them is d
   await expect.poll(() => entries().at(-1)).toBe('From seven on.');
 });
 
+test('a plugin that a page gives another record shows only its comments', async () => {
+  const { plugin } = create('CommentsPlugin', { REF_ID: 'SO-1139' });
+  const options = new (ext().metadata.PluginMetadata)();
+  for (const [name, value] of Object.entries(order))
+    options.put(ext().enums.MetadataKey![name], ext().metadata.MetadataValue(value));
+  for (const _ of [1, 2]) {
+    show(plugin.getAddUI());
+    plugin.init(options);
+  }
+  show(plugin.getAddUI());
+  await expect.poll(entries).toEqual(['The invoice is on its way.', 'Two boxes came late.']);
+  expect(page.getByText('Show all').all()).toHaveLength(1);
+});
+
 test('a share that the server refuses stays as it is; then it arrives once', async () => {
   const { plugin } = create('SharePlugin', { MY_SPACE: 'MySpace', CONTENTS: [{ ID: 'D2', NAME: 'price-list.pdf' }] });
   plugin.getAddUI();
@@ -248,10 +370,19 @@ test('a share that the server refuses stays as it is; then it arrives once', asy
 });
 
 test('who has read a document is told by user, and by viewing in either form of the answer', async () => {
-  create('UsagePlugin', { DOC_IDS: 'D2' }).plugin.getAddUI();
+  const popup = create('UsagePlugin', { DOC_IDS: 'D2' }).plugin.getAddUI().element;
+  const totals = () => [...popup.querySelectorAll('.test')].map((total) => total.closest('.mainFeedData')!.textContent);
+  await button('Total time of Omar Haddad').click();
+  await button('Total time of Asha Nair').click();
+  expect(totals()).toEqual([expect.stringMatching(/Asha Nair.*Run Time :/)]);
   await page.getByRole('searchbox', { name: 'Search users' }).fill('om');
-  await expect.element(page.getByText('Run Time : 2 mins 35 secs')).toBeVisible();
+  await expect.element(page.getByText('2 mins 35 secs')).toBeVisible();
   expect(page.getByText('Asha Nair').query()).not.toBeVisible();
+  await page.getByText('Omar Haddad').click();
+  await expect.element(page.getByText('Run Time :').first()).toBeVisible();
+  await button('Back').click();
+  await button('Cancel').click();
+  expect(popup.isConnected).toBe(false);
   const load = () =>
     new Promise<HTMLElement>((resolve) =>
       ext().misc.getDocUsageLogDetailsWidget!(['D5'], '', (_: null, element: HTMLElement) => resolve(element)),

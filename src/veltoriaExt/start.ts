@@ -4,13 +4,16 @@ import { surroundingsFor } from './host/index.ts';
 import { markPopups } from './look/index.ts';
 import './look/look.css';
 import { createNamespace } from './namespace/index.ts';
+// These sheets come last, because they set the sizes that pages expect.
+import './look/plugin.css';
+import './look/share.css';
 
 const logLevels: Record<string, LogLevel> = {
   ALL: 'debug', FINEST: 'debug', FINER: 'debug', FINE: 'debug', CONFIG: 'debug', INFO: 'normal', WARNING: 'none',
   SEVERE: 'none', OFF: 'none',
 }; // prettier-ignore
 
-/** The page's address may say how much the module logs. A word that is no level means INFO. */
+/** Reads the log level from the parameter `logLevel` of the page's address. The default is INFO. */
 function readLogLevel(): LogLevel {
   const level = new URLSearchParams(location.search).getAll('logLevel').at(-1)?.toUpperCase() ?? '';
   return logLevels[level] ?? 'normal';

@@ -6,18 +6,18 @@ import './answer-note.css';
 export type NoteParts = (string | HTMLElement)[];
 
 interface AnswerWords<Value> {
-  /** Begins a sentence, as "The inbox". */
+  /** Subject of the note's sentences, "The inbox" for instance. */
   name: string;
   /** Describes a loaded value, for instance that it is empty. */
   describe?(value: Value): NoteParts;
 }
 
-/** Why the server has not answered, as far as the device knows. */
-export const whyUnreached = (): string => (isOffline() ? 'You are offline.' : 'The server cannot be reached.');
+/** Returns a sentence with the reason why the server has not answered, as far as the device knows it. */
+export const unreachedReason = (): string => (isOffline() ? 'You are offline.' : 'The server cannot be reached.');
 
-const draw = (parts: NoteParts) => parts.map((part) => (typeof part === 'string' ? h('span', {}, part) : part));
+const toElements = (parts: NoteParts) => parts.map((part) => (typeof part === 'string' ? h('span', {}, part) : part));
 
-const failed = (words: string, detail: string, reload: () => unknown): NoteParts => [
+const failureParts = (words: string, detail: string, reload: () => unknown): NoteParts => [
   words,
   ...(detail ? [h('small', {}, detail)] : []),
   tryAgain(reload),
@@ -26,13 +26,17 @@ const failed = (words: string, detail: string, reload: () => unknown): NoteParts
 const tryAgain = (reload: () => unknown) => h('button', { type: 'button', onclick: () => void reload() }, 'Try again');
 
 /**
- * Creates a note in place of something that could not be loaded. It gives the reason and offers to try again. `error`
- * is null if the user has been told the reason already.
+ * Creates a note in place of something that could not be loaded, with the reason and a button that tries again. Give
+ * null for `error` if the user knows the reason already.
  */
 export const failureNote = (words: string, error: unknown, reload: () => unknown): HTMLElement =>
-  h('div', { class: 'answer-note', role: 'alert' }, ...draw(failed(words, error ? failureText(error) : '', reload)));
+  h(
+    'div',
+    { class: 'answer-note', role: 'alert' },
+    ...toElements(failureParts(words, error ? failureText(error) : '', reload)),
+  );
 
-/** Says that an answer is loading, failed, out of date or empty. When the network returns, it reloads by itself. */
+/** Says that an answer is loading, failed, out of date or empty. When the network returns, it reloads the answer. */
 export class AnswerNote<Value> extends Widget {
   private text = '';
 
@@ -48,7 +52,7 @@ export class AnswerNote<Value> extends Widget {
 
   /** Draws the note. Call it when something else that `describe` reads has changed. */
   draw(): void {
-    const parts = draw(this.findParts());
+    const parts = toElements(this.createParts());
     const text = parts.map(({ textContent }) => textContent).join('\n');
     // Screen readers would repeat an unchanged text, and its button would lose the focus.
     if (text === this.text) return;
@@ -59,13 +63,13 @@ export class AnswerNote<Value> extends Widget {
     this.element.replaceChildren(...parts);
   }
 
-  private findParts(): NoteParts {
+  private createParts(): NoteParts {
     const { value, isLoading, failure } = this.answer;
     const { name, describe } = this.words;
     const reload = () => this.answer.reload();
-    const isOld = value !== undefined ? ' This is what you last saw.' : '';
-    if (this.answer.isOffline) return [whyUnreached() + isOld, tryAgain(reload)];
-    if (failure !== null) return failed(`${name} could not be loaded.${isOld}`, failure, reload);
+    const oldValueNote = value !== undefined ? ' This is what you last saw.' : '';
+    if (this.answer.isOffline) return [unreachedReason() + oldValueNote, tryAgain(reload)];
+    if (failure !== null) return failureParts(`${name} could not be loaded.${oldValueNote}`, failure, reload);
     if (value !== undefined) return describe?.(value) ?? [];
     return isLoading ? ['Loading'] : [];
   }

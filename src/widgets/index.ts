@@ -1,4 +1,4 @@
-export { AnswerNote, failureNote, whyUnreached, type NoteParts } from './answer-note.ts';
+export { AnswerNote, failureNote, unreachedReason, type NoteParts } from './answer-note.ts';
 export * from './frame/index.ts';
 export * from './inputs/index.ts';
 export { offerOptions } from './offer-options.ts';

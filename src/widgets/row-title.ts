@@ -15,16 +15,16 @@ export interface RowTitle {
  * don't wait.
  */
 const purifySoon: Purify = (markup) => {
-  const place = h('div', {}, wordsOf(markup));
-  void showMarkup(place, markup);
+  const box = h('div', {}, wordsOf(markup));
+  void showMarkup(box, markup);
   const fragment = document.createDocumentFragment();
-  fragment.append(place);
+  fragment.append(box);
   return fragment;
 };
 
 /**
- * Gives a function that draws the titles of a form's rows. The work that is the same for all rows is done once. A row
- * without any value for its template is named by its first visible value.
+ * Returns a function that draws the titles of a form's rows. The work that is the same for all rows is done once. The
+ * title of a row that has no value for the template is its first visible value.
  */
 export function compileRowTitle(
   details: ObjDetails,
@@ -44,11 +44,11 @@ export function compileRowTitle(
     return { element: h('div', { class: 'row-title' }, h('b', {}, text)), columns: [name] };
   };
   return (values) => {
-    const told = title.write(values);
-    if (!told) return drawFirstValue(values);
+    const texts = title.write(values);
+    if (!texts) return drawFirstValue(values);
     const parts = isMarkup
-      ? [purify(told.text)]
-      : [h('b', {}, told.name), ' ', h('span', { class: 'row-title-more' }, told.text)];
+      ? [purify(texts.text)]
+      : [h('b', {}, texts.name), ' ', h('span', { class: 'row-title-more' }, texts.text)];
     return { element: h('div', { class: `row-title ${isMarkup ? 'served-markup' : ''}` }, ...parts), columns };
   };
 }

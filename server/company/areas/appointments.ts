@@ -9,7 +9,7 @@ export const createArea = (): Area => ({
         title: 'Family Members',
         type: 'T',
         application: 'SFA',
-        // Members are added with an appointment, and have no place in the menu.
+        // Members are added with an appointment, so the menu has no entry for them.
         rights: { others: 'AEV' },
         forms: [
           {

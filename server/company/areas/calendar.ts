@@ -5,6 +5,7 @@ import { day, editAction, list, rowsOf, text, type Area, type Column, type Suite
 import { findMaster, headOf, recordsOf, type Records } from '../records.ts';
 import { datePattern, dayFromToday, pick } from '../samples.ts';
 
+/** Pattern in which the suite writes a date with its time. */
 export const momentPattern = `${datePattern} HH:mm:ss`;
 const moment = (name: string, label: string): Column =>
   text(name, label, { type: 'datetime', edit: 'datetime', required: true });
@@ -40,8 +41,8 @@ const plannedVisit: SuiteObject = {
       ],
     },
   ],
-  shows: ({ sales_pers }, user) => sales_pers === user.code || user.code === 'OMAR',
-  begin: (): RowValues => ({ purpose: 'ORD' }),
+  isVisibleTo: ({ sales_pers }, user) => sales_pers === user.code || user.code === 'OMAR',
+  initialValues: (): RowValues => ({ purpose: 'ORD' }),
   recompute({ company, user, rows }) {
     for (const { values } of rowsOf(rows, 1)) {
       const { cust_name = '', city = '' } = findMaster(company, 'customer', values.cust_code) ?? {};
@@ -61,7 +62,7 @@ const plannedVisit: SuiteObject = {
   },
 };
 
-/** Sales people. Each of them has a calendar. */
+/** Sales people. Managers can choose whose calendar they see. */
 const salesPerson: SuiteObject = {
   name: 'sales_person',
   title: 'Sales Persons',
@@ -104,7 +105,7 @@ const companyEvent: SuiteObject = {
   ],
 };
 
-/** States of the visit plans, one for each person and month. */
+/** State of the visit plan of each person and month. */
 const visitPlan: SuiteObject = {
   name: 'visit_plan',
   title: 'Visit Plans',
@@ -113,6 +114,7 @@ const visitPlan: SuiteObject = {
   rights: {},
   forms: [{ title: 'Plan', scrFlag: 'F', key: ['plan'], columns: [text('plan', 'Plan'), text('state', 'State')] }],
 };
+/** Key of a visit plan: "MAYA 2027-01". */
 export const planName = (person: string, month: Date): string => `${person} ${format(month, 'yyyy-MM')}`;
 
 /** State of a person's visit plan for a month: "F" submitted, "Y" confirmed, the empty text while it is open. */
@@ -125,11 +127,11 @@ export function getPlanState(company: Records, person: string, month: Date): str
   );
 }
 
-/** Visits of the working days from last month to the next. */
+/** Planned visits on all working days, from five weeks ago to six weeks ahead. */
 function visits(): RowValues[][][] {
   const planned: RowValues[][][] = [];
-  for (let at = -35; at < 45; at++) {
-    const date = addDays(startOfDay(new Date()), at);
+  for (let dayOffset = -35; dayOffset < 45; dayOffset++) {
+    const date = addDays(startOfDay(new Date()), dayOffset);
     if (date.getDay() % 6 === 0) continue;
     // Start hour and minutes of each visit. Two of the visits overlap.
     const times = [
@@ -137,7 +139,7 @@ function visits(): RowValues[][][] {
       [10.5, 45],
       [11, 60],
       [14, 90],
-    ].slice(0, 2 + (Math.abs(at) % 3));
+    ].slice(0, 2 + (Math.abs(dayOffset) % 3));
     for (const [hour = 0, minutes = 0] of times) {
       const start = addMinutes(date, hour * 60);
       const index = planned.length;

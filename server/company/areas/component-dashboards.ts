@@ -1,7 +1,7 @@
 import { dashboards } from '../dashboards.ts';
 import type { Area } from '../definitions.ts';
 
-/** Dashboards of the component bundle in the menu: marked by the beginning of their names. */
+/** Menu entries of the dashboards. The client recognises them by "dashboard_" at the beginning of their names. */
 export const createArea = (): Area => ({
   menu: {
     SFA: {

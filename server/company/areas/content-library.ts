@@ -1,7 +1,7 @@
 import { contentLibrary } from '../../../src/contract/index.ts';
 import { component, text, type Area, type SuiteObject } from '../definitions.ts';
 
-/** The object under which documents are filed that belong to no record yet. */
+/** The object under which the library's documents are filed. */
 const library: SuiteObject = {
   name: contentLibrary.objName,
   title: 'Content Library',

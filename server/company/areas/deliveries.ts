@@ -5,7 +5,7 @@ import { dayFromToday, pick } from '../samples.ts';
 
 const regions = { N: 'North', E: 'East', S: 'South', W: 'West' };
 
-/** Deliveries. Their search menu has an argument with a look-up, and filters that ask for values. */
+/** Deliveries. Users can search them by looked-up customers, and by saved filters that ask for a value ("?"). */
 const delivery: SuiteObject = {
   name: 'delivery',
   title: 'Deliveries',

@@ -122,7 +122,7 @@ const documentOrder: SuiteObject = {
     { ...editAction, objContext: '3' },
     serverAction('D', 'Delete', 'delete', { objContext: '3' }),
   ],
-  begin: (formNo, { user }): RowValues =>
+  initialValues: (formNo, { user }): RowValues =>
     formNo === 1
       ? {
           order_date: dayFromToday(0),
@@ -138,19 +138,19 @@ const documentOrder: SuiteObject = {
     let total = 0;
     const lines = rowsOf(rows, 2).filter(({ state }) => state?.updateFlag !== 'D');
     lines.forEach(({ values, domId }, index) => {
-      const sold = findMaster(company, 'item', values.item_code);
-      const value = values.nature === 'F' ? 0 : amountOf(sold?.rate) * amountOf(values.totqty);
+      const soldItem = findMaster(company, 'item', values.item_code);
+      const value = values.nature === 'F' ? 0 : amountOf(soldItem?.rate) * amountOf(values.totqty);
       total += value;
       Object.assign(values, {
         line_no: String(index + 1),
-        descr: sold?.item_descr ?? '',
-        unit: sold?.unit ?? '',
-        item_ser: sold ? 'FD' : '',
-        st_shipper: sold ? '12' : '',
-        curr_stk: sold ? String(40 + ((domId * 37) % 200)) : '',
-        loc_type: sold ? 'Shelf' : '',
-        site_code__ship: sold ? 'S1' : '',
-        tax_type: sold ? 'VAT' : '',
+        descr: soldItem?.item_descr ?? '',
+        unit: soldItem?.unit ?? '',
+        item_ser: soldItem ? 'FD' : '',
+        st_shipper: soldItem ? '12' : '',
+        curr_stk: soldItem ? String(40 + ((domId * 37) % 200)) : '',
+        loc_type: soldItem ? 'Shelf' : '',
+        site_code__ship: soldItem ? 'S1' : '',
+        tax_type: soldItem ? 'VAT' : '',
         ord_value: value.toFixed(2),
       });
     });

@@ -10,18 +10,18 @@ import {
   type Area,
   type Form,
   type SuiteObject,
-  type Work,
+  type Transaction,
 } from '../definitions.ts';
 import { findMaster } from '../records.ts';
 import { dayFromToday } from '../samples.ts';
 
-/** Goods on a line: their name, and what they cost. */
-function recomputeGoods({ company, rows }: Work): void {
+/** Fills in names and amounts of the lines, the customer's name and the total. */
+function recomputeGoods({ company, rows }: Transaction): void {
   let total = 0;
   for (const { values, state } of rowsOf(rows, 2)) {
-    const sold = findMaster(company, 'item', values.item_code);
-    values.item_descr = sold?.item_descr ?? '';
-    values.amount = ((Number(sold?.rate) || 0) * (Number(values.qty) || 0)).toFixed(2);
+    const soldItem = findMaster(company, 'item', values.item_code);
+    values.item_descr = soldItem?.item_descr ?? '';
+    values.amount = ((Number(soldItem?.rate) || 0) * (Number(values.qty) || 0)).toFixed(2);
     if (state?.updateFlag !== 'D') total += Number(values.amount);
   }
   for (const { values } of rowsOf(rows, 1)) {
@@ -30,6 +30,7 @@ function recomputeGoods({ company, rows }: Work): void {
   }
 }
 
+/** First form of a transaction with a customer. `key` is the name of its key column. */
 const customerForm = (title: string, key: string, more: Form['columns'] = []): Form => ({
   title,
   scrFlag: 'F',
@@ -78,7 +79,7 @@ const phoneOrder: SuiteObject = {
       ],
     },
   ],
-  begin: (formNo): RowValues => (formNo === 1 ? { entered_on: dayFromToday(0), total: '0.00' } : { qty: '1' }),
+  initialValues: (formNo): RowValues => (formNo === 1 ? { entered_on: dayFromToday(0), total: '0.00' } : { qty: '1' }),
   recompute: recomputeGoods,
 };
 
@@ -114,11 +115,11 @@ const goodsReturn: SuiteObject = {
       ],
     },
   ],
-  begin: (formNo): RowValues => (formNo === 1 ? { entered_on: dayFromToday(0), total: '0.00' } : { qty: '1' }),
+  initialValues: (formNo): RowValues => (formNo === 1 ? { entered_on: dayFromToday(0), total: '0.00' } : { qty: '1' }),
   recompute: recomputeGoods,
 };
 
-/** A receipt of boxes. Each scan adds a box, or checks one when it is unpacked. */
+/** A receipt of boxes. A scan adds a box, or checks one that is being unpacked. */
 const goodsReceipt: SuiteObject = {
   name: 'goods_receipt',
   title: 'Goods Receipts',
@@ -155,7 +156,7 @@ const goodsReceipt: SuiteObject = {
       ],
     },
   ],
-  begin: (formNo): RowValues => (formNo === 1 ? { arrived_on: dayFromToday(0), gate: '1' } : {}),
+  initialValues: (formNo): RowValues => (formNo === 1 ? { arrived_on: dayFromToday(0), gate: '1' } : {}),
 };
 
 /** A pass for a pallet that leaves the yard. One scan fills it in and saves it. */

@@ -1,18 +1,26 @@
 import type { RowValues } from '../../../src/contract/index.ts';
-import { writePosition, writeRoute, writeRoutePoint } from '../../../src/contract/index.ts';
-import { editAction, text, type SuiteObject, type Area } from '../definitions.ts';
+import {
+  readArgument,
+  writeArgument,
+  writePosition,
+  writeRoute,
+  writeRoutePoint,
+} from '../../../src/contract/index.ts';
+import { editAction, rowsOf, text, type SuiteObject, type Area } from '../definitions.ts';
 import { heightOf, positionOf } from '../places.ts';
+import { headOf, recordsOf } from '../records.ts';
 import { dayFromToday } from '../samples.ts';
 
-const kinds = { 1: 'Note, #1a63d6', 2: 'Urgent, #c62828', 3: 'Done, #1b7f4b' };
+/** Types of labels, each with its text and colour. */
+const labelTypes = { 1: 'Note, #1a63d6', 2: 'Urgent, #c62828', 3: 'Done, #1b7f4b' };
 
-const measures = JSON.stringify([
+const checkUpFields = JSON.stringify([
   { Type: 'number', Label: 'Pulse', Value: '', Unit: 'bpm' },
   { Type: 'text', Label: 'Blood pressure', Value: '', Unit: 'mmHg' },
   { Type: 'number', Label: 'Weight', Value: '', Unit: 'kg' },
 ]);
 
-/** Three places of the cold store, in the order in which the driver picks the goods up. */
+/** Places of the cold store, in the order in which the driver picks up the goods. */
 const pickPath = JSON.stringify({
   ROWS: 6,
   COLS: 7,
@@ -24,7 +32,13 @@ const pickPath = JSON.stringify({
   },
 }); // prettier-ignore
 
-/** A driver's day, with a field of each format that is not a plain text. */
+const argumentTypes = {
+  site_code: 'These sites',
+  site_code_range: 'From site to site',
+  site_code_all: 'All sites',
+};
+
+/** A driver's day. It has a field for each format of `src/formats`. */
 const driverDay: SuiteObject = {
   name: 'driver_day',
   title: 'Driver Days',
@@ -48,8 +62,14 @@ const driverDay: SuiteObject = {
         text('email_addr', 'E-mail'),
         text('with_trailer', 'With a trailer', { format: '[yesno] slider-orange' }),
         text('on_duty', 'On duty', { format: '[onoff]' }),
-        text('labels', 'Labels', { format: 'textwithclass', options: kinds }),
+        text('labels', 'Labels', { format: 'textwithclass', options: labelTypes }),
         text('parcels', 'Parcels', { format: 'multiInput', textCase: 'upper' }),
+        text('delivers_for', 'Delivers for', {
+          edit: 'argument',
+          options: argumentTypes,
+          lookup: 'company_site',
+          recomputes: true,
+        }),
         text('parked_at', 'Parked at', { edit: 'location', required: true, group: 'tour' }),
         text('break_at', 'Break at', { format: '[place]', group: 'tour' }),
         text('route', 'Route', { format: 'bipolarMap', group: 'tour' }),
@@ -59,7 +79,18 @@ const driverDay: SuiteObject = {
       ],
     },
   ],
-  begin: (): RowValues => ({ started_at: `${dayFromToday(0)} 07:30:00`, check_up: measures, pick_path: pickPath }),
+  recompute({ company, rows }) {
+    const sites = recordsOf(company, 'company_site').map((record) => headOf(record).code!);
+    for (const { values } of rowsOf(rows, 1)) {
+      const { type } = readArgument(values.delivers_for ?? '');
+      if (type === 'site_code_all') values.delivers_for = writeArgument({ type, values: sites });
+    }
+  },
+  initialValues: (): RowValues => ({
+    started_at: `${dayFromToday(0)} 07:30:00`,
+    check_up: checkUpFields,
+    pick_path: pickPath,
+  }),
 };
 
 const point = (custCode: string) => {
@@ -67,7 +98,7 @@ const point = (custCode: string) => {
   return writeRoutePoint(position, heightOf(position));
 };
 
-const first: RowValues = {
+const firstDay: RowValues = {
   day_no: 'DD-1',
   driver: 'Nadia Brandt',
   started_at: `${dayFromToday(-1)} 06:45:00`,
@@ -76,11 +107,12 @@ const first: RowValues = {
   with_trailer: 'Y',
   on_duty: 'N',
   labels: 'type:2:Call the garage,type:3:Refuelled',
+  delivers_for: 'site_code_range=S001,S003',
   parcels: 'AB-100,AB-104,CX-9',
   parked_at: writePosition(positionOf('C1003')),
   break_at: 'Old Mill Restaurant',
   route: writeRoute(['C1001', 'C1007', 'C1012', 'C1003'].map(point)),
-  check_up: measures.replace('""', '"72"').replace('""', '"120/80, at rest"').replace('""', '"64"'),
+  check_up: checkUpFields.replace('""', '"72"').replace('""', '"120/80, at rest"').replace('""', '"64"'),
   medicine: JSON.stringify({
     Perscription: [
       {
@@ -99,7 +131,7 @@ const first: RowValues = {
   pick_path: pickPath,
 };
 
-const others = ['Jonas Reed', 'Ines Moreau'].map((driver, index): RowValues => ({
+const otherDays = ['Jonas Reed', 'Ines Moreau'].map((driver, index): RowValues => ({
   day_no: `DD-${2 + index}`,
   driver,
   started_at: `${dayFromToday(-1)} 07:${index}5:00`,
@@ -107,12 +139,12 @@ const others = ['Jonas Reed', 'Ines Moreau'].map((driver, index): RowValues => (
   on_duty: 'N',
   parked_at: writePosition(positionOf(`C10${10 + index}`)),
   route: writeRoute(['C1002', 'C1009', `C10${10 + index}`].map(point)),
-  check_up: measures,
+  check_up: checkUpFields,
   pick_path: pickPath,
 }));
 
 export const createArea = (): Area => ({
-  objects: [[driverDay, [first, ...others].map((day) => [[day]])]],
+  objects: [[driverDay, [firstDay, ...otherDays].map((day) => [[day]])]],
   menu: {
     SFA: {
       Planning: [

@@ -1,8 +1,8 @@
 import { userTypeOpt, type RowValues } from '../../../src/contract/index.ts';
 import { text, type Area, type SuiteObject } from '../definitions.ts';
 
-/** Records that are only looked up: no menu shows them. */
-const hidden = (name: string, columns: SuiteObject['forms'][number]['columns'], key: string[]): SuiteObject => ({
+/** An object whose records are only looked up. Nobody has rights to it, so no menu shows it. */
+const lookupOnly = (name: string, columns: SuiteObject['forms'][number]['columns'], key: string[]): SuiteObject => ({
   name,
   title: name,
   type: 'T',
@@ -11,47 +11,51 @@ const hidden = (name: string, columns: SuiteObject['forms'][number]['columns'], 
   forms: [{ title: name, scrFlag: 'F', key, dispMetadata: `<${key[0] ?? ''}>`, columns }],
 });
 
-const list = (name: string, rows: [code: string, descr: string][]): [SuiteObject, RowValues[][][]] => [
-  hidden(name, [text('code', 'Code'), text('descr', 'Name')], ['code']),
+/** Such an object with the columns code and name, and its records. */
+const codeList = (name: string, rows: [code: string, descr: string][]): [SuiteObject, RowValues[][][]] => [
+  lookupOnly(name, [text('code', 'Code'), text('descr', 'Name')], ['code']),
   rows.map(([code, descr]) => [[{ code, descr }]]),
 ];
 
-/** Object that holds the user's own record, by the kind of user. */
-const entities = { P: 'sales_person', C: 'customer', S: 'supplier', E: 'employee' };
+/** Object with the records of the people who can be invited, by type of user. */
+const recordObjects = { P: 'sales_person', C: 'customer', S: 'supplier', E: 'employee' };
 
 export const createArea = (): Area => ({
   objects: [
-    list('user_profile', [
+    codeList('user_profile', [
       ['FIELD', 'Field staff'],
       ['OFFICE', 'Office staff'],
       ['GUEST', 'Guests from other companies'],
     ]),
-    list('company_site', [
+    codeList('company_site', [
       ['S001', 'Harbour Depot'],
       ['S002', 'North Market, Hall 2'],
+      ['S003', 'Old Mill Store'],
+      ['S004', 'Airport Counter'],
     ]),
-    list('supplier', [
+    codeList('supplier', [
       ['V201', 'Harbour Paper'],
       ['V202', 'Norden Cold Chain'],
       ['V203', 'Ellery Print Works'],
     ]),
-    list('department', [
+    codeList('department', [
       ['SALES', 'Sales'],
       ['SERVICE', 'Service'],
       ['STORES', 'Stores'],
     ]),
-    list('job_grade', [
+    codeList('job_grade', [
       ['G1', 'Trainee'],
       ['G2', 'Executive'],
       ['G3', 'Manager'],
     ]),
+    // For each type of user, the object in which the invitation's fields are looked up.
     ...userTypeOpt.map(({ value, dataModel }): [SuiteObject] => [
-      hidden(
+      lookupOnly(
         dataModel,
         [
           text('profileId', 'Profile', { lookup: 'user_profile' }),
           text('siteCode', 'Site', { lookup: 'company_site' }),
-          text('entityCode', 'Record', { lookup: entities[value] }),
+          text('entityCode', 'Record', { lookup: recordObjects[value] }),
           text('deptCode', 'Department', { lookup: 'department' }),
           text('grade', 'Grade', { lookup: 'job_grade' }),
         ],

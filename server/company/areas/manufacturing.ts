@@ -20,13 +20,14 @@ const employee: SuiteObject = {
   ],
 };
 
-/** Scans of a weighing: what is weighed, out of which lot, and on which machine. One label may tell the first two. */
+/** Inputs for scans of a weighing: item, lot and scale. A label with a JSON object can fill in both item and lot. */
 const scans =
-  '<SCAN><INPUT field="item_code" label="Item"/><INPUT field="lot_no" label="Lot"/>' +
+  '<SCAN><INPUT field="item_code" label="Item" kind="lookup" table="item" lookupField="item_code" ' +
+  'returnField="item_code"/><INPUT field="lot_no" label="Lot"/>' +
   '<INPUT field="machine" label="Scale" kind="weigh"/>' +
   '<MAPPING_SCAN>item</MAPPING_SCAN><MAPPING_SCAN>lot</MAPPING_SCAN></SCAN>';
 
-/** The record of a batch: who makes it, what goes into it, and how it has turned out. */
+/** The record of a batch: its maker, the weighed ingredients, and the checks of the result. */
 const batchRecord: SuiteObject = {
   name: 'wo_observ_entry',
   title: 'Batch Records',
@@ -80,7 +81,8 @@ const batchRecord: SuiteObject = {
       ],
     },
   ],
-  begin: (formNo): RowValues => (formNo === 1 ? { started_at: '08:00:00' } : formNo === 3 ? { samples: '0' } : {}),
+  initialValues: (formNo): RowValues =>
+    formNo === 1 ? { started_at: '08:00:00' } : formNo === 3 ? { samples: '0' } : {},
   recompute({ company, rows }) {
     for (const { values } of rowsOf(rows, 1))
       values.employee_name = findMaster(company, 'employee', values.employee_code)?.employee_name ?? '';

@@ -54,7 +54,7 @@ const detailingVisit: SuiteObject = {
     },
     { title: detailing.title, scrFlag: 'T', key: ['brand'], columns: [text('brand', 'Brand')] },
   ],
-  begin: (formNo): RowValues => (formNo === 1 ? { event_date: dayFromToday(0) } : {}),
+  initialValues: (formNo): RowValues => (formNo === 1 ? { event_date: dayFromToday(0) } : {}),
   recompute({ company, rows }) {
     for (const { values } of rowsOf(rows, 1))
       values.cust_name = findMaster(company, 'customer', values.cust_code)?.cust_name ?? '';
@@ -63,7 +63,7 @@ const detailingVisit: SuiteObject = {
   },
 };
 
-/** A brand that was presented on a visit, with the customer's feedback. */
+/** A "play": one presentation of a brand on a visit, with the customer's feedback. */
 const play: SuiteObject = {
   name: playObject,
   title: 'Brands Presented',
@@ -89,22 +89,23 @@ const play: SuiteObject = {
       ],
     },
   ],
-  begin: (): RowValues => ({ played_at: formatDate(new Date(), `${datePattern} HH:mm:ss`) }),
+  initialValues: (): RowValues => ({ played_at: formatDate(new Date(), `${datePattern} HH:mm:ss`) }),
   recompute({ company, user, rows }) {
     for (const row of rowsOf(rows, 1)) {
       const { values } = row;
       values.user_name ||= user.name;
+      // The same play may come twice, with and without the feedback. Both belong to one record.
       if (row.dbId || !values.play_id) continue;
-      const isSame = (known: RowValues) => known.play_id === values.play_id && known.user_name === values.user_name;
-      const known = recordsOf(company, playObject).map(headOf).find(isSame);
-      if (!known) continue;
-      row.dbId = known.play_no!;
-      Object.assign(values, known, { feedback: values.feedback || known.feedback });
+      const isSame = (other: RowValues) => other.play_id === values.play_id && other.user_name === values.user_name;
+      const savedPlay = recordsOf(company, playObject).map(headOf).find(isSame);
+      if (!savedPlay) continue;
+      row.dbId = savedPlay.play_no!;
+      Object.assign(values, savedPlay, { feedback: values.feedback || savedPlay.feedback });
     }
   },
 };
 
-const said: [daysAgo: number, brand: string, feedback: string][] = [
+const feedbacks: [daysAgo: number, brand: string, feedback: string][] = [
   [9, 'Old Quay Coffee', 'Serves it at breakfast from next month on.'],
   [7, 'Ellery Flour', 'Asks for bags of 25 kg.'],
   [6, 'Linden Tea', 'Likes it, and waits for the new price list.'],
@@ -113,7 +114,7 @@ const said: [daysAgo: number, brand: string, feedback: string][] = [
   [1, 'Bright Day Soap', 'Too dear beside what they have.'],
 ];
 const plays = (): RowValues[][][] =>
-  said.map(([daysAgo, brand_name, feedback], index) => {
+  feedbacks.map(([daysAgo, brand_name, feedback], index) => {
     const { brand_doc_id } = brands.find((brand) => brand.brand_name === brand_name)!;
     const played_at = `${dayFromToday(-daysAgo)} 1${index}:20:00`;
     return [

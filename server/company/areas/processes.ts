@@ -28,7 +28,7 @@ const monthEnd: SuiteObject = {
   rights: { OMAR: '*' },
   prefix: 'ME-',
   summary: 'html',
-  lasts: 4000,
+  duration: 4000,
   forms: [
     {
       title: 'Month',
@@ -43,19 +43,19 @@ const monthEnd: SuiteObject = {
       ],
     },
   ],
-  begin: (): RowValues => ({ year: String(new Date().getFullYear()) }),
+  initialValues: (): RowValues => ({ year: String(new Date().getFullYear()) }),
   recompute({ company, rows }) {
     const open = recordsOf(company, 'sales_order')
       .map(headOf)
       .filter(({ order_status }) => order_status === 'O');
     for (const { values } of rowsOf(rows, 1)) values.open_orders = String(open.length);
   },
-  warn: ({ rows }) => `Nobody can post in ${months[rowsOf(rows, 1)[0]!.values.month ?? '']} afterwards. Go on?`,
+  startWarning: ({ rows }) => `Nobody can post in ${months[rowsOf(rows, 1)[0]!.values.month ?? '']} afterwards. Go on?`,
   check({ company, rows }) {
     const { month, year } = rowsOf(rows, 1)[0]!.values;
     const isClosed = recordsOf(company, 'month_end')
       .map(headOf)
-      .some((known) => known.month === month && known.year === year);
+      .some((closing) => closing.month === month && closing.year === year);
     return isClosed ? [{ id: 'CLOSED', message: 'This month is closed.', description: 'Choose another one.' }] : [];
   },
 };
@@ -68,7 +68,7 @@ const stockPosting: SuiteObject = {
   rights: { others: '*' },
   prefix: 'SP-',
   summary: 'html',
-  lasts: 2500,
+  duration: 2500,
   forms: [
     {
       title: 'Posting',

@@ -5,7 +5,7 @@ import { reports } from '../reports.ts';
 import { dayFromToday } from '../samples.ts';
 import { dayReport, workDays } from '../work-days.ts';
 
-/** A report that the server writes: its form asks for the arguments. */
+/** A report that the server writes as a PDF. Its form has the arguments. */
 const statement: SuiteObject = {
   name: 'customer_statement',
   title: 'Customer Statement',
@@ -26,7 +26,7 @@ const statement: SuiteObject = {
       ],
     },
   ],
-  begin: (): RowValues => ({ from_date: dayFromToday(-90), to_date: dayFromToday(0) }),
+  initialValues: (): RowValues => ({ from_date: dayFromToday(-90), to_date: dayFromToday(0) }),
   recompute({ company, rows: [row] }) {
     if (row) row.values.cust_name = findMaster(company, 'customer', row.values.cust_code)?.cust_name ?? '';
   },

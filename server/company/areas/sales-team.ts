@@ -1,7 +1,7 @@
 import { text, type Area, type SuiteObject } from '../definitions.ts';
 import { salesTeam } from '../master-records.ts';
 
-/** Sales people as look-ups offer them. They have no list of their own. */
+/** Sales people with their managers. They are only looked up, so the object has no rights and no menu entry. */
 const member: SuiteObject = {
   name: 'sales_team',
   title: 'Sales Team',

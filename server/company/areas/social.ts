@@ -1,7 +1,7 @@
 import { postObject } from '../../../src/contract/index.ts';
 import { text, type Area, type SuiteObject } from '../definitions.ts';
 
-/** The object that the documents of posts belong to. `social.ts` keeps the posts themselves. */
+/** The object under which the documents of posts are filed. The posts themselves are in `company/social.ts`. */
 const post: SuiteObject = {
   name: postObject.objName,
   title: 'Collaborate Post',

@@ -1,5 +1,5 @@
 import { xmlElement } from '../../../src/base/index.ts';
-import { readTaxLines, writeTaxLines, type RowValues } from '../../../src/contract/index.ts';
+import { readTaxLines, taxLineForm, writeTaxLines, type RowValues } from '../../../src/contract/index.ts';
 import {
   day,
   list,
@@ -15,9 +15,11 @@ import {
 import { findMaster } from '../records.ts';
 import { dayFromToday, pick } from '../samples.ts';
 
+// Three objects whose sub-forms list their rows in different ways. `contract/form-view.ts` explains the options.
+
 const categories = { TEA: 'Tea', COF: 'Coffee', JUI: 'Juice', WAT: 'Water', BIS: 'Biscuits', NUT: 'Nuts' };
 const sizes = { S: 'Small', M: 'Medium', L: 'Large' };
-const kinds: Record<string, string[]> = {
+const productNames: Record<string, string[]> = {
   TEA: ['Assam', 'Earl Grey', 'Green tea', 'Peppermint'],
   COF: ['Espresso', 'Filter coffee', 'Decaffeinated', 'Instant coffee'],
   JUI: ['Apple juice', 'Orange juice', 'Mango nectar', 'Tomato juice'],
@@ -26,20 +28,21 @@ const kinds: Record<string, string[]> = {
   NUT: ['Cashews', 'Salted peanuts', 'Almonds & raisins', 'Pistachios'],
 };
 
-/** Products that the company's vans carry. */
-const products: RowValues[] = Object.entries(kinds).flatMap(([category, names], group) =>
-  names.flatMap((name, kind) =>
-    Object.entries(sizes).map(([size, sizeName], step) => ({
-      product: `${category}${kind + 1}${size}`,
+/** Products that are sold from the company's vans: each name in each size. */
+const products: RowValues[] = Object.entries(productNames).flatMap(([category, names], categoryIndex) =>
+  names.flatMap((name, nameIndex) =>
+    Object.entries(sizes).map(([size, sizeName], sizeIndex) => ({
+      product: `${category}${nameIndex + 1}${size}`,
       descr: `${name}, ${sizeName.toLowerCase()}`,
       category,
       size,
-      price: ((2 + group + kind) * (step + 1) * 0.65).toFixed(2),
+      price: ((2 + categoryIndex + nameIndex) * (sizeIndex + 1) * 0.65).toFixed(2),
     })),
   ),
 );
-const namesOf = (...names: string[]) =>
-  products.map((product) => Object.fromEntries(names.map((name) => [name, product[name] ?? ''])) as RowValues);
+/** The products with some of their columns. */
+const productsWith = (...columns: string[]) =>
+  products.map((product) => Object.fromEntries(columns.map((name) => [name, product[name] ?? ''])) as RowValues);
 
 const productColumns: Form['columns'] = [
   text('product', 'Code', { fixed: true, hidden: true }),
@@ -59,7 +62,7 @@ const fillCustomer: NonNullable<SuiteObject['recompute']> = ({ company, rows }) 
     values.cust_name = findMaster(company, 'customer', values.cust_code)?.cust_name ?? '';
 };
 
-/** Refuses an order without products. */
+/** Error for an order without products. */
 const checkGoods: NonNullable<SuiteObject['check']> = ({ rows }) =>
   rowsOf(rows, 2).some(({ state }) => state?.updateFlag !== 'D')
     ? []
@@ -95,7 +98,7 @@ const orderPad: SuiteObject = {
       storageKeyMetadata: 'FORM_NO',
       key: ['product'],
       dispMetadata: '<descr> - <price>',
-      choice: () => namesOf('product', 'descr', 'category', 'size', 'price'),
+      rowsToChooseFrom: () => productsWith('product', 'descr', 'category', 'size', 'price'),
       columns: [
         ...productColumns,
         money('price', 'Price', { fixed: true, hidden: true }),
@@ -106,7 +109,7 @@ const orderPad: SuiteObject = {
       ],
     },
   ],
-  // The device works out what a line costs as the server does.
+  // Without a network, the device works out the amount of a line by this function.
   script: `function localItemChange(formNo, action, objName, xml, fieldName, domId) {
     if (formNo !== '2') return '';
     var row = new DOMParser().parseFromString(xml, 'text/xml').documentElement.firstElementChild;
@@ -114,16 +117,16 @@ const orderPad: SuiteObject = {
     var amount = (valueOf('price') * valueOf('qty')).toFixed(2);
     return '<Root><Detail2 domID="' + domId + '"><amount>' + amount + '</amount></Detail2></Root>';
   }`,
-  begin: (formNo): RowValues => (formNo === 1 ? { visited_on: dayFromToday(0), total: '0.00' } : {}),
-  recompute(work) {
-    fillCustomer(work);
+  initialValues: (formNo): RowValues => (formNo === 1 ? { visited_on: dayFromToday(0), total: '0.00' } : {}),
+  recompute(transaction) {
+    fillCustomer(transaction);
     let total = 0;
-    for (const { values, state } of rowsOf(work.rows, 2)) {
+    for (const { values, state } of rowsOf(transaction.rows, 2)) {
       const price = products.find(({ product }) => product === values.product)?.price ?? '0';
       values.amount = (Number(price) * (Number(values.qty) || 0)).toFixed(2);
       if (state?.updateFlag !== 'D') total += Number(values.amount);
     }
-    for (const { values } of rowsOf(work.rows, 1)) values.total = total.toFixed(2);
+    for (const { values } of rowsOf(transaction.rows, 1)) values.total = total.toFixed(2);
   },
   check: checkGoods,
 };
@@ -137,7 +140,7 @@ const tasks = [
 ];
 const displays = ['Counter stand', 'End of aisle', 'Window poster', 'Shelf wobbler', 'Fridge door', 'Floor sticker'];
 
-/** A look at a customer's shelves: each form lists its rows in another way. */
+/** A check of a customer's shelves. Each form lists its rows in another way. */
 const storeCheck: SuiteObject = {
   name: 'store_check',
   title: 'Store Checks',
@@ -147,6 +150,7 @@ const storeCheck: SuiteObject = {
   prefix: 'SC-',
   offline: true,
   summary: 'html',
+  // Puts "+Add" on each card of the form "Displays".
   actions: [{ id: 'A', title: 'Add', actionType: 'U', objContext: '4', serviceHandler: 'a' }],
   forms: [
     {
@@ -165,7 +169,7 @@ const storeCheck: SuiteObject = {
       storageKeyMetadata: 'FORM_NO',
       key: ['product'],
       dispMetadata: '<descr>',
-      choice: () => namesOf('product', 'descr', 'category', 'size'),
+      rowsToChooseFrom: () => productsWith('product', 'descr', 'category', 'size'),
       columns: [...productColumns, number('facings', 'Facings', { required: true }), number('stock', 'Stock')],
     },
     {
@@ -176,7 +180,7 @@ const storeCheck: SuiteObject = {
       storageKeyMetadata: 'FORM_NO',
       key: ['task'],
       dispMetadata: '<task>',
-      choice: () => tasks.map((task) => ({ task })),
+      rowsToChooseFrom: () => tasks.map((task) => ({ task })),
       columns: [
         text('task', 'Task', { fixed: true }),
         list('result', 'Result', { D: 'Done', L: 'Later', N: 'Not wanted' }, { required: true }),
@@ -194,11 +198,11 @@ const storeCheck: SuiteObject = {
       dispMetadata: '<display>',
       thumbImageCol: 'display',
       thumbObj: 'store_check',
-      choice: () =>
+      rowsToChooseFrom: () =>
         displays.map((display, index) => ({
           display,
           item_integral_qty: index % 2 ? '5' : '1',
-          // The first one comes with instructions.
+          // The first one has instructions: the document that `library-files.ts` files under "store_check/GUIDE".
           guide: index ? '' : 'GUIDE',
         })),
       columns: [
@@ -210,23 +214,23 @@ const storeCheck: SuiteObject = {
       ],
     },
   ],
-  begin: (formNo): RowValues => (formNo === 1 ? { visited_on: dayFromToday(0) } : {}),
+  initialValues: (formNo): RowValues => (formNo === 1 ? { visited_on: dayFromToday(0) } : {}),
   recompute: fillCustomer,
 };
 
-const taxKinds = [
+const taxRates = [
   { tax_code: 'VAT', tax_descr: 'Value added tax', tax_perc: '7.00', tax_env: 'FOOD' },
   { tax_code: 'SUG', tax_descr: 'Sugar levy', tax_perc: '1.50', tax_env: 'HOME' },
 ];
 
-/** Taxes of a line, worked out anew. Percentages that the user has entered stay. */
-function taxRow(taxes: string | undefined, taxable_amt: string): string {
+/** Tax lines of an order line, with new amounts. Percentages that the user has entered stay. */
+function recomputeTaxes(taxes: string | undefined, taxable_amt: string): string {
   const entered = new Map(readTaxLines(taxes).map(({ values }) => [values.tax_code, values.tax_perc]));
-  const lines = taxKinds.map((kind, index) => {
-    const tax_perc = entered.get(kind.tax_code) ?? kind.tax_perc;
+  const lines = taxRates.map((taxRate, index) => {
+    const tax_perc = entered.get(taxRate.tax_code) ?? taxRate.tax_perc;
     const tax_amt = ((Number(taxable_amt) * Number(tax_perc)) / 100).toFixed(2);
-    const values = { ...kind, line_no__tax: String(index + 1), taxable_amt, tax_perc, rate_type: '%', tax_amt };
-    return newRow(-1, index + 1, values, ['line_no__tax']);
+    const values = { ...taxRate, line_no__tax: String(index + 1), taxable_amt, tax_perc, rate_type: '%', tax_amt };
+    return newRow(Number(taxLineForm.no), index + 1, values, ['line_no__tax']);
   });
   return writeTaxLines(lines);
 }
@@ -269,56 +273,58 @@ const vanSale: SuiteObject = {
       ],
     },
   ],
-  begin: (formNo): RowValues => (formNo === 1 ? { visited_on: dayFromToday(0), total: '0.00' } : { qty: '1' }),
-  recompute(work) {
-    fillCustomer(work);
+  initialValues: (formNo): RowValues => (formNo === 1 ? { visited_on: dayFromToday(0), total: '0.00' } : { qty: '1' }),
+  recompute(transaction) {
+    fillCustomer(transaction);
     let total = 0;
-    for (const row of rowsOf(work.rows, 2)) {
+    for (const row of rowsOf(transaction.rows, 2)) {
       const { values, state } = row;
-      const sold = findMaster(work.company, 'item', values.item_code);
-      const net = (Number(sold?.rate ?? 0) * (Number(values.qty) || 0)).toFixed(2);
-      row.taxes = taxRow(row.taxes, net);
+      const soldItem = findMaster(transaction.company, 'item', values.item_code);
+      const net = (Number(soldItem?.rate ?? 0) * (Number(values.qty) || 0)).toFixed(2);
+      row.taxes = recomputeTaxes(row.taxes, net);
       const taxes = readTaxLines(row.taxes).reduce((sum, line) => sum + Number(line.values.tax_amt), 0);
-      values.item_descr = sold?.item_descr ?? '';
-      values.additional_info = sold
-        ? `<info>${xmlElement('unit', {}, sold.unit)}${xmlElement('since', {}, sold.available_from)}</info>`
+      values.item_descr = soldItem?.item_descr ?? '';
+      values.additional_info = soldItem
+        ? `<info>${xmlElement('unit', {}, soldItem.unit)}${xmlElement('since', {}, soldItem.available_from)}</info>`
         : '';
       values.amount = (Number(net) + taxes).toFixed(2);
       if (state?.updateFlag !== 'D') total += Number(values.amount);
     }
-    for (const { values } of rowsOf(work.rows, 1)) values.total = total.toFixed(2);
+    for (const { values } of rowsOf(transaction.rows, 1)) values.total = total.toFixed(2);
   },
   check: checkGoods,
 };
 
-const sales = (): RowValues[][][] =>
+// Values of the first records: by record, form and row.
+
+const vanSales = (): RowValues[][][] =>
   Array.from({ length: 5 }, (_, index) => [
     [{ sale_no: `VS-${1001 + index}`, visited_on: dayFromToday(index - 6), cust_code: `C${1002 + index * 4}` }],
     [3, 8].map((step) => ({ item_code: `I${2001 + ((index * 5 + step) % 24)}`, qty: String(4 + index * step) })),
   ]);
 
-const pads = (): RowValues[][][] =>
+const padOrders = (): RowValues[][][] =>
   Array.from({ length: 6 }, (_, index) => [
     [{ order_no: `OP-${1001 + index}`, visited_on: dayFromToday(index - 9), cust_code: `C${1001 + index * 3}` }],
     Array.from({ length: 2 + index }, (__, line) => ({
-      ...pick(namesOf('product', 'descr', 'category', 'size', 'price'), index * 5 + line * 7),
+      ...pick(productsWith('product', 'descr', 'category', 'size', 'price'), index * 5 + line * 7),
       qty: String(6 * (line + 1)),
     })),
   ]);
 
-const checks = (): RowValues[][][] =>
+const storeChecks = (): RowValues[][][] =>
   ['C1004', 'C1015', 'C1009', 'C1020'].map((cust_code, index) => [
     [{ check_no: `SC-${1001 + index}`, visited_on: dayFromToday(index - 4), cust_code }],
-    [{ ...namesOf('product', 'descr', 'category', 'size')[4 + index], facings: '3', stock: '12' }],
+    [{ ...productsWith('product', 'descr', 'category', 'size')[4 + index], facings: '3', stock: '12' }],
     [{ task: tasks[1]!, result: 'D' }],
     [],
   ]);
 
 export const createArea = (): Area => ({
   objects: [
-    [orderPad, pads()],
-    [vanSale, sales()],
-    [storeCheck, checks()],
+    [orderPad, padOrders()],
+    [vanSale, vanSales()],
+    [storeCheck, storeChecks()],
   ],
   menu: { SFA: { Sales: ['order_pad', 'van_sale', 'store_check'] } },
 });

@@ -2,7 +2,7 @@ import { decodeAnswer, type RowValues } from '../../../src/contract/index.ts';
 import { rowsOf, text, type Area, type SuiteObject } from '../definitions.ts';
 import { dayFromToday } from '../samples.ts';
 
-/** Answers to the surveys, as they come from a device. */
+/** Answered surveys, as devices send them. */
 const survey: SuiteObject = {
   name: 'emp_survey',
   title: 'Surveys',
@@ -47,7 +47,8 @@ const survey: SuiteObject = {
   },
 };
 
-const ownScreen = (name: string, title: string, links: SuiteObject['links'] = []): SuiteObject => ({
+/** An object without records: the client has a screen for it, which needs only its title and links. */
+const objectWithScreen = (name: string, title: string, links: SuiteObject['links'] = []): SuiteObject => ({
   name,
   title,
   type: 'T',
@@ -95,11 +96,11 @@ export const createArea = (): Area => ({
       ],
     ],
     [
-      ownScreen('emp_survey_summary', 'Assessment Summary', [
+      objectWithScreen('emp_survey_summary', 'Assessment Summary', [
         { title: 'To be followed up', targetObj: 'survey_tracking', formNo: '1', lilnkType: '4', linkID: 'TRACK' },
       ]),
     ],
-    [ownScreen('survey_tracking', 'Survey Tracking')],
+    [objectWithScreen('survey_tracking', 'Survey Tracking')],
   ],
   menu: {
     SFA: {

@@ -7,10 +7,10 @@ import { dayFromToday, pick } from '../samples.ts';
 const states = { W: 'Waiting', Y: 'Approved', N: 'Rejected' };
 const purposes = { CAR: 'Vehicles', IT: 'Computers', FAI: 'Trade fairs', OFF: 'Office' };
 
-/** Purchases from this amount on are signed with the password. */
-const dearFrom = 1000;
+/** From this amount on, only the regional manager signs a purchase, and he must enter his password. */
+const highAmount = 1000;
 
-/** The page that a manager decides by. Its buttons call functions of the page. */
+/** HTML of a request for its approver. The client has the functions that the buttons call. */
 function drawPurchase(head: RowValues): string {
   const { request_no = '', purpose = '', supplier = '', amount = '', reason = '', person = '' } = head;
   const rows = Object.entries({
@@ -62,7 +62,7 @@ const purchaseRequest: SuiteObject = {
       ],
     },
   ],
-  begin: (_, { user }): RowValues => ({ person: user.name, asked_on: dayFromToday(0), state: 'W' }),
+  initialValues: (_, { user }): RowValues => ({ person: user.name, asked_on: dayFromToday(0), state: 'W' }),
   recompute({ rows }) {
     for (const { values } of rowsOf(rows, 1)) values.state ||= 'W';
   },
@@ -73,24 +73,24 @@ const purchaseRequest: SuiteObject = {
         { name: 'Team lead', userCode: 'MAYA' },
         { name: 'Regional manager', userCode: 'OMAR' },
       ];
-      if (Number(amount) >= dearFrom) return [manager!];
+      if (Number(amount) >= highAmount) return [manager!];
       return Number(amount) < 300 ? [lead!] : [lead!, manager!];
     },
     reasons: { S: ['Within the budget', 'Agreed by phone'], R: ['Over the budget', 'Ask for a second offer'] },
     isWaiting: ({ state }) => state === 'W',
-    tell: ({ supplier, amount, person = '', asked_on = '' }) => ({
+    entryTexts: ({ supplier, amount, person = '', asked_on = '' }) => ({
       title: `${supplier}, ${amount}`,
       sender: person,
       createDate: asked_on,
-      needsPassword: Number(amount) >= dearFrom,
+      needsPassword: Number(amount) >= highAmount,
     }),
     settle: (head, kind) => void (head.state = kind === 'S' ? 'Y' : 'N'),
     draw(head, company, part) {
       if (!part) return drawPurchase(head);
-      const settled = recordsOf(company, 'purchase_request')
+      const approved = recordsOf(company, 'purchase_request')
         .map(headOf)
         .filter(({ state }) => state === 'Y');
-      const spent = settled.map(
+      const spent = approved.map(
         ({ supplier = '', amount = '' }) => `<tr><td>${escapeHtml(supplier)}</td><td>${escapeHtml(amount)}</td></tr>`,
       );
       return `<div class="container1"><h2>Approved requests</h2><table>${spent.join('')}</table></div>`;

@@ -6,7 +6,7 @@ import type {
   DataFormat,
   TileDefinition,
 } from '../../../src/contract/index.ts';
-import { choice, number, regions, text, type DashboardArea } from '../dashboard-parts.ts';
+import { choiceFilter, number, regions, text, type DashboardArea } from '../dashboard-parts.ts';
 import { fieldTeam } from '../field-team.ts';
 import { findMaster } from '../records.ts';
 import { dayFromToday, pick } from '../samples.ts';
@@ -17,7 +17,7 @@ const monthAt = (monthsAgo: number): string => {
   return formatDate(new Date(today.getFullYear(), today.getMonth() - monthsAgo, 1), 'MMM');
 };
 
-/** Sales and work of each of the team in each of the last six months. */
+/** Sales and work of each person of the team, one row for each of the last six months. */
 const teamRows = (): DashboardRow[] =>
   fieldTeam.flatMap(([USER_ID, EMP_CODE, EMP_NAME, REGION, HEADQUARTERS], person) =>
     [5, 4, 3, 2, 1, 0].map((monthsAgo) => ({
@@ -41,7 +41,7 @@ const teamRows = (): DashboardRow[] =>
     })),
   );
 
-/** How far the target is reached, with a colour and an arrow for it. */
+/** Adds columns to each row: the percentage of the target that is reached, with a colour and an arrow for it. */
 const achievement: DataFormat[] = [
   {
     formatCondition: 'data.TARGET > 0',
@@ -54,8 +54,8 @@ const achievement: DataFormat[] = [
     ],
   },
 ];
-/** Gives columns the names that some charts have for them. */
-const named = (names: Record<string, string>): DataFormat => ({
+/** Copies columns to the names that some charts require. */
+const withAliases = (names: Record<string, string>): DataFormat => ({
   formatCondition: 'true',
   formatExpressions: Object.entries(names).map(([name, column]) => `data.${name} = data.${column}`),
 });
@@ -65,14 +65,14 @@ const byRegion = { group_by: 'REGION', aggregation: sums, dataFormats: achieveme
 const byPerson = { group_by: 'USER_ID', aggregation: sums, dataFormats: achievement };
 const byMonth = { group_by: 'MONTH', aggregation: sums };
 
-let panels = 0;
+let panelCount = 0;
 const panel = (
   component_type: CompositeType,
   title: string,
   rest: Partial<CompositeDefinition> = {},
-): CompositeDefinition => ({ id: `panel-${++panels}`, component_type, title, ...rest });
+): CompositeDefinition => ({ id: `panel-${++panelCount}`, component_type, title, ...rest });
 
-/** A tap on a person opens his own board, one on a region its people. */
+// Drill-downs: a tap on a person opens his own board, a tap on a region the sales of its people.
 const toPerson = { link_metadata: '_composite_person', filter_column: 'USER_ID' };
 const toRegion = { link_metadata: 'region_team', drillFrom: 'REGION' };
 
@@ -107,7 +107,7 @@ const sales = [
   { label: 'Sales', column: 'AMOUNT' },
   { label: 'Target', column: 'TARGET' },
 ];
-const work = [
+const activities = [
   { label: 'Visits', column: 'VISITS' },
   { label: 'Calls', column: 'CALLS' },
   { label: 'Orders', column: 'ORDERS' },
@@ -159,7 +159,7 @@ const myBoard = board('board', 'My team', [
   }),
   panel('CHART', 'Sales by region', {
     ...byRegion,
-    dataFormats: [...achievement, named({ DESCR: 'REGION', CNT: 'AMOUNT' })],
+    dataFormats: [...achievement, withAliases({ DESCR: 'REGION', CNT: 'AMOUNT' })],
     row: toRegion,
     chartConfig: { chartType: 'CUSTOM_DOUGHNUT_CHART', options: { chartCenterText: true } },
     summary,
@@ -167,7 +167,7 @@ const myBoard = board('board', 'My team', [
   }),
   panel('CHART', 'Visits by region', {
     ...byRegion,
-    dataFormats: [named({ LABEL: 'REGION', DATA: 'VISITS' })],
+    dataFormats: [withAliases({ LABEL: 'REGION', DATA: 'VISITS' })],
     row: toRegion,
     chartConfig: { chartType: 'POLAR_AREA', polar_area_json: { datasets: [{ label: 'Visits' }] } },
   }),
@@ -177,7 +177,7 @@ const myBoard = board('board', 'My team', [
   }),
   panel('CHART', 'Work by region', {
     ...byRegion,
-    chartConfig: { chartType: 'radar', label_column: 'REGION', datasets: work, options: { height: 260 } },
+    chartConfig: { chartType: 'radar', label_column: 'REGION', datasets: activities, options: { height: 260 } },
   }),
   panel('CHART', 'Orders by person', {
     ...byPerson,
@@ -203,7 +203,7 @@ const myBoard = board('board', 'My team', [
   panel('PIE', 'What was sold', {
     ...byRegion,
     row: toRegion,
-    dataFormats: [named({ DESCR: 'REGION', EXP_DATE: 'MONTH' })],
+    dataFormats: [withAliases({ DESCR: 'REGION', EXP_DATE: 'MONTH' })],
   }),
   panel('TAB', 'Regions by month', {
     group_by: 'REGION,MONTH',
@@ -236,8 +236,8 @@ const myBoard = board('board', 'My team', [
     visit_call_column: 'SHARE_TEXT',
     row: { title_column: 'REGION', ...toRegion },
     chartConfig: [
-      { chartType: 'doughnut', datasets: work, chart_info_column: 'PER_VISIT' },
-      { chartType: 'horizontalBar', datasets: work },
+      { chartType: 'doughnut', datasets: activities, chart_info_column: 'PER_VISIT' },
+      { chartType: 'horizontalBar', datasets: activities },
     ],
   }),
   panel('TABLE', 'Plan', { ...byPerson, compositeWidth: '100%', table: teamTable }),
@@ -263,7 +263,7 @@ const cards = board('cards', 'Cards', [
     template: 'charts',
     chartConfig: [
       { chartType: 'doughnut', label_column: 'REGION', datasets: [{ column: 'AMOUNT' }] },
-      { chartType: 'bar', label_column: 'REGION', datasets: work },
+      { chartType: 'bar', label_column: 'REGION', datasets: activities },
     ],
   }),
   panel('BANNER_CARD', 'Template "banner"', {
@@ -291,7 +291,7 @@ export const area: DashboardArea = {
       result: 'success',
       name: 'team_board',
       title: 'Team Board',
-      filters: { filter: [choice('region', 'Region', regions, { show_ontitle: '1' })] },
+      filters: { filter: [choiceFilter('region', 'Region', regions, { show_ontitle: '1' })] },
       data_sources: ['TeamSalesServlet', 'UserTasksServlet'].map((value) => ({ type: 'servlet', value })),
       views: [
         { name: 'Board', selected: true, tiles: [myBoard] },

@@ -6,7 +6,14 @@ import {
   type FilterDefinition,
   type TileDefinition,
 } from '../../../src/contract/index.ts';
-import { choice, record, regions, upper, wordOf, type DashboardArea } from '../dashboard-parts.ts';
+import {
+  choiceFilter,
+  recordLink,
+  regions,
+  withUpperCaseNames,
+  wordOf,
+  type DashboardArea,
+} from '../dashboard-parts.ts';
 import { salesTeam } from '../master-records.ts';
 import { statusOf } from '../record-status.ts';
 import { headOf, recordsOf } from '../records.ts';
@@ -44,7 +51,7 @@ const customer: TileDefinition = {
   data_source: customerCardSource,
   width: 'full',
   obj_name: 'customer',
-  links: [record('Customer', 'customer', 'cust_code'), record('New order', 'sales_order', 'cust_code', '4')],
+  links: [recordLink('Customer', 'customer', 'cust_code'), recordLink('New order', 'sales_order', 'cust_code', '4')],
   filters: { filter: [{ col_name: 'CUST_CODE', col_descr: 'Customer', type: '1' }] },
   column_group: [{ id: 'p', columns: { id: 'p', value: 'PURPOSE', aggFunction: 'GROUP_BY' } }],
 };
@@ -59,7 +66,7 @@ export const area: DashboardArea = {
       recordsOf(company, 'customer')
         .map(headOf)
         .map((values) => ({
-          ...upper(values),
+          ...withUpperCaseNames(values),
           REGION: wordOf(company, 'customer', 'region', values.region),
           CURR_STATUS: statusOf(company, 'customer', values.cust_code!),
         })),
@@ -70,7 +77,7 @@ export const area: DashboardArea = {
       result: 'success',
       name: 'outlets',
       title: 'Outlets',
-      filters: { filter: [choice('region', 'Region', regions, { show_ontitle: '1' })] },
+      filters: { filter: [choiceFilter('region', 'Region', regions, { show_ontitle: '1' })] },
       data_sources: servlets('OutletsServlet', customerCardSource),
       views: [
         {
@@ -86,7 +93,7 @@ export const area: DashboardArea = {
               template:
                 `<b (click)="onDrillDown('customer', context, 'CUST_CODE')">{{CUST_NAME}}</b>` +
                 '<div class="avatar-sub-text">{{CITY}}, {{REGION}}</div>',
-              feed: { key: 'CUST_CODE', links: [record('Customer', 'customer', 'cust_code')] },
+              feed: { key: 'CUST_CODE', links: [recordLink('Customer', 'customer', 'cust_code')] },
             },
             {
               id: 'held',
@@ -99,7 +106,7 @@ export const area: DashboardArea = {
                   '<ul><ng-container *ngFor="let row of context"><li *ngIf="row.ON_HOLD == \'true\'">' +
                   `<b>{{row.CUST_NAME}}</b>, {{row.CITY}} ` +
                   `<button (click)="performAction('Customer', row)">Open</button></li></ng-container></ul>`,
-                links: [record('Customer', 'customer', 'cust_code')],
+                links: [recordLink('Customer', 'customer', 'cust_code')],
               },
             },
           ],

@@ -8,7 +8,7 @@ import {
 import { text, type DashboardArea } from '../dashboard-parts.ts';
 import { masterRecords, parties, terminals } from '../master-records.ts';
 
-/** Opens a component over the page for the row. */
+/** A link that shows the row in a component over the page. */
 const card = (TargetObject: string): DashboardLink => ({
   ...{ LinkType: 'A', LinkForm: 'LINK', LinkTitle: 'Details', TargetObject },
 });

@@ -1,5 +1,5 @@
 import type { ColumnGroup, TileDefinition } from '../../../src/contract/index.ts';
-import { choice, record, regions, type DashboardArea } from '../dashboard-parts.ts';
+import { choiceFilter, recordLink, regions, type DashboardArea } from '../dashboard-parts.ts';
 
 const column = (uniqueName: string, caption: string) => ({ uniqueName, caption });
 const sales = { ...column('AMOUNT', 'Sales'), aggregation: 'sum' };
@@ -10,13 +10,14 @@ const monthColumn = column('MONTH', 'Month');
 const group = column('ITEM_GROUP', 'Group');
 const item = column('ITEM_DESCR', 'Item');
 
-/** The x axis of a chart. */
-const across = ({ uniqueName: id, caption: value }: typeof region, link?: Partial<ColumnGroup>): ColumnGroup => ({
+/** Columns of a chart's x axis. */
+const xAxis = ({ uniqueName: id, caption: value }: typeof region, link?: Partial<ColumnGroup>): ColumnGroup => ({
   id: 'x-axis',
   columns: { id, value },
   ...link,
 });
-const up = (...columns: (typeof sales)[]): ColumnGroup => ({
+/** Columns of a chart's y axis. */
+const yAxis = (...columns: (typeof sales)[]): ColumnGroup => ({
   id: 'y-axis',
   columns: columns.map(({ uniqueName: id, caption: value, aggregation: aggrFunction }) => ({
     id,
@@ -44,7 +45,7 @@ export const area: DashboardArea = {
       result: 'success',
       name: 'sales_by_region',
       title: 'Sales by region and month',
-      filters: { filter: [choice('region', 'Region', regions, { show_ontitle: '1' })] },
+      filters: { filter: [choiceFilter('region', 'Region', regions, { show_ontitle: '1' })] },
       data_sources: [
         { type: 'servlet', value: 'SalesLinesServlet' },
         { type: 'servlet', value: 'SalesOrdersServlet' },
@@ -59,7 +60,7 @@ export const area: DashboardArea = {
               kind: 'fm-chart',
               title: 'Sales by region',
               data_source: 'SalesLinesServlet',
-              column_group: [across(region, { link_metadata: 'customers' }), up(sales)],
+              column_group: [xAxis(region, { link_metadata: 'customers' }), yAxis(sales)],
             },
             {
               id: 'groups',
@@ -67,14 +68,14 @@ export const area: DashboardArea = {
               title: 'Sales by group',
               data_source: 'SalesLinesServlet',
               type: 'pie',
-              column_group: [across(group), up(sales)],
+              column_group: [xAxis(group), yAxis(sales)],
             },
             {
               ...lines,
               id: 'months',
               kind: 'bar-line-chart',
               title: 'Sales and quantity by month',
-              column_group: [across(monthColumn), up(sales, quantity)],
+              column_group: [xAxis(monthColumn), yAxis(sales, quantity)],
             },
           ],
         },
@@ -99,7 +100,7 @@ export const area: DashboardArea = {
               data_source: 'SalesOrdersServlet',
               width: 'full',
               obj_name: 'sales_order',
-              links: [record('Order', 'sales_order', 'order_no')],
+              links: [recordLink('Order', 'sales_order', 'order_no')],
               slice: { rows: [customer], measures: [column('TOTAL', 'Total')], showGrandTotals: 'on' },
               columnsList: [column('ORDER_NO', 'Order'), column('ORDER_DATE', 'Date'), region],
               column_group: [{ id: 'CUST_NAME', link_metadata: 'bought', link_columns: 'REGION' }],

@@ -1,15 +1,15 @@
 import type { DashboardRow, TileDefinition } from '../../../src/contract/index.ts';
 import {
-  choice,
-  lookup,
-  month,
+  choiceFilter,
+  lookupFilter,
+  monthFilter,
   monthOf,
   number,
-  overPage,
-  record,
+  dashboardLink,
+  recordLink,
   regions,
   text,
-  upper,
+  withUpperCaseNames,
   wordOf,
   type DashboardArea,
 } from '../dashboard-parts.ts';
@@ -21,7 +21,7 @@ function orderRows(company: Records): DashboardRow[] {
     const head = headOf(record);
     const { region = '', city = '' } = findMaster(company, 'customer', head.cust_code) ?? {};
     return {
-      ...upper(head),
+      ...withUpperCaseNames(head),
       TOTAL: Number(head.total),
       MONTH: monthOf(head.order_date),
       REGION: wordOf(company, 'customer', 'region', region),
@@ -33,7 +33,7 @@ function orderRows(company: Records): DashboardRow[] {
 
 const sources: DashboardArea['sources'] = {
   SalesOrdersServlet: orderRows,
-  /** A row for each line sold: many ways to add them up. */
+  /** Order lines, each with the columns of its order. */
   SalesLinesServlet(company) {
     const orders = new Map(orderRows(company).map((order) => [order.ORDER_NO, order]));
     return recordsOf(company, 'sales_order').flatMap((record) =>
@@ -41,7 +41,7 @@ const sources: DashboardArea['sources'] = {
         const { item_group = '' } = findMaster(company, 'item', values.item_code) ?? {};
         const group = wordOf(company, 'item', 'item_group', item_group);
         const figures = { QTY: Number(values.qty), AMOUNT: Number(values.amount) };
-        return { ...orders.get(headOf(record).order_no), ...upper(values), ...figures, ITEM_GROUP: group };
+        return { ...orders.get(headOf(record).order_no), ...withUpperCaseNames(values), ...figures, ITEM_GROUP: group };
       }),
     );
   },
@@ -67,12 +67,12 @@ const orderTable: TileDefinition = {
   width: 'full',
   obj_name: 'sales_order',
   links: [
-    record('Order', 'sales_order', 'order_no'),
-    record('Customer', 'customer', 'cust_code'),
-    overPage('Visits', 'field_visits'),
+    recordLink('Order', 'sales_order', 'order_no'),
+    recordLink('Customer', 'customer', 'cust_code'),
+    dashboardLink('Visits', 'field_visits'),
   ],
-  // For the customer of the chosen row, if there is one.
-  add_link: record('New order', 'sales_order', 'cust_code', '4'),
+  // The new order is for the customer of the selected row, if a row is selected.
+  add_link: recordLink('New order', 'sales_order', 'cust_code', '4'),
   table: {
     columns: [
       text('order_no', 'Order', { link: 'Order', width: '7em' }),
@@ -96,16 +96,16 @@ export const area: DashboardArea = {
       title: 'Sales Pulse',
       filters: {
         filter: [
-          month,
-          choice('region', 'Region', regions, { show_ontitle: '1' }),
-          lookup('cust_code', 'Customer', 'sales_order'),
+          monthFilter,
+          choiceFilter('region', 'Region', regions, { show_ontitle: '1' }),
+          lookupFilter('cust_code', 'Customer', 'sales_order'),
         ],
       },
       data_sources: ['SalesOrdersServlet', 'SalesLinesServlet', 'CustomerSalesServlet'].map((value) => ({
         type: 'servlet',
         value,
       })),
-      links: [overPage('Visits', 'field_visits'), record('New order', 'sales_order', '', '4')],
+      links: [dashboardLink('Visits', 'field_visits'), recordLink('New order', 'sales_order', '', '4')],
       views: [
         {
           name: 'Overview',

@@ -1,4 +1,4 @@
-import { choice, type DashboardArea } from '../dashboard-parts.ts';
+import { choiceFilter, type DashboardArea } from '../dashboard-parts.ts';
 import { companySellOut, soldPeriods } from '../planning.ts';
 
 const periods = soldPeriods();
@@ -13,7 +13,7 @@ export const area: DashboardArea = {
       filters: {
         filter: [
           {
-            ...choice('prd_code', 'Period', []),
+            ...choiceFilter('prd_code', 'Period', []),
             default_value: periods[0]!.code,
             values: { item: periods.map(({ code, name }) => ({ data: code, display: name })) },
           },

@@ -1,4 +1,12 @@
-import { choice, lookup, number, text, upper, wordOf, type DashboardArea } from '../dashboard-parts.ts';
+import {
+  choiceFilter,
+  lookupFilter,
+  number,
+  text,
+  withUpperCaseNames,
+  wordOf,
+  type DashboardArea,
+} from '../dashboard-parts.ts';
 import { headOf, recordsOf } from '../records.ts';
 
 export const area: DashboardArea = {
@@ -6,7 +14,11 @@ export const area: DashboardArea = {
     StockMovesServlet: (company) =>
       recordsOf(company, 'stock_move').map((record) => {
         const head = headOf(record);
-        return { ...upper(head), QTY: Number(head.qty), KIND: wordOf(company, 'stock_move', 'kind', head.kind) };
+        return {
+          ...withUpperCaseNames(head),
+          QTY: Number(head.qty),
+          KIND: wordOf(company, 'stock_move', 'kind', head.kind),
+        };
       }),
   },
   dashboards: [
@@ -16,8 +28,8 @@ export const area: DashboardArea = {
       title: 'Stock Ledger',
       filters: {
         filter: [
-          choice('kind', 'Kind', ['Received', 'Delivered', 'Counted'], { show_ontitle: '1' }),
-          lookup('item_code', 'Item', 'stock_move'),
+          choiceFilter('kind', 'Kind', ['Received', 'Delivered', 'Counted'], { show_ontitle: '1' }),
+          lookupFilter('item_code', 'Item', 'stock_move'),
           { col_name: 'move_date', col_descr: 'Date', type: '4' },
           { col_name: 'site', col_descr: 'Site', type: '8' },
         ],

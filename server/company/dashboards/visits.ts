@@ -1,12 +1,12 @@
 import {
-  choice,
+  choiceFilter,
   figure,
-  lookup,
+  lookupFilter,
   monthOf,
-  record,
+  recordLink,
   regions,
   text,
-  upper,
+  withUpperCaseNames,
   wordOf,
   type DashboardArea,
 } from '../dashboard-parts.ts';
@@ -21,7 +21,7 @@ export const area: DashboardArea = {
         const { region = '' } = findMaster(company, 'customer', head.cust_code) ?? {};
         const { satisfied, next_date } = rowsOf(record, 5)[0]?.values ?? {};
         return {
-          ...upper(head),
+          ...withUpperCaseNames(head),
           MONTH: monthOf(head.event_date),
           PURPOSE: wordOf(company, 'visit', 'purpose', head.purpose),
           REGION: wordOf(company, 'customer', 'region', region),
@@ -53,12 +53,12 @@ export const area: DashboardArea = {
       filters: {
         filter: [
           {
-            ...choice('purpose', 'Purpose', ['New products', 'Order', 'Complaint', 'Payment']),
+            ...choiceFilter('purpose', 'Purpose', ['New products', 'Order', 'Complaint', 'Payment']),
             type: '2',
             multi_opt: '1',
           },
-          choice('region', 'Region', regions),
-          { ...lookup('cust_code', 'Customer', 'visit'), show_ontitle: '1' },
+          choiceFilter('region', 'Region', regions),
+          { ...lookupFilter('cust_code', 'Customer', 'visit'), show_ontitle: '1' },
         ],
       },
       data_sources: [
@@ -99,7 +99,7 @@ export const area: DashboardArea = {
               data_source: 'VisitsServlet',
               width: 'full',
               obj_name: 'visit',
-              links: [record('Visit', 'visit', 'visit_no'), record('Customer', 'customer', 'cust_code')],
+              links: [recordLink('Visit', 'visit', 'visit_no'), recordLink('Customer', 'customer', 'cust_code')],
               table: {
                 columns: [
                   text('event_date', 'Date', { width: '7em', link: 'Visit' }),

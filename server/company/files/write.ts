@@ -1,13 +1,13 @@
-/** Files of the sample company, written when somebody first asks for them. */
+// Writes the files of the sample company. They are created when they are first requested.
 
 const bytes = (text: string) => new TextEncoder().encode(text);
 
 function join(parts: Uint8Array[]): Uint8Array<ArrayBuffer> {
   const whole = new Uint8Array(parts.reduce((length, part) => length + part.length, 0));
-  let at = 0;
+  let offset = 0;
   for (const part of parts) {
-    whole.set(part, at);
-    at += part.length;
+    whole.set(part, offset);
+    offset += part.length;
   }
   return whole;
 }
@@ -17,7 +17,7 @@ const pdfText = (text: string) => text.replace(/[\\()]/g, '\\$&').replace(/[^\x2
 /** Texts that stand on one line, each with its distance from the left edge in points. */
 export type PdfCells = [left: number, text: string][];
 
-/** A PDF with the lines of each page in plain type. */
+/** A PDF. Each page holds the title, its lines and a page number. */
 export function writePdf(title: string, pages: (string | PdfCells)[][]): Uint8Array<ArrayBuffer> {
   const objects = [
     '<</Type/Catalog/Pages 2 0 R>>',
@@ -39,13 +39,13 @@ export function writePdf(title: string, pages: (string | PdfCells)[][]): Uint8Ar
     }),
   ];
   let text = '%PDF-1.4\n';
-  const places = objects.map((object, index) => {
-    const place = text.length;
+  const offsets = objects.map((object, index) => {
+    const offset = text.length;
     text += `${index + 1} 0 obj\n${object}\nendobj\n`;
-    return `${String(place).padStart(10, '0')} 00000 n \n`;
+    return `${String(offset).padStart(10, '0')} 00000 n \n`;
   });
   const count = objects.length + 1;
-  const table = `xref\n0 ${count}\n0000000000 65535 f \n${places.join('')}`;
+  const table = `xref\n0 ${count}\n0000000000 65535 f \n${offsets.join('')}`;
   return bytes(`${text}${table}trailer<</Size ${count}/Root 1 0 R>>\nstartxref\n${text.length}\n%%EOF`);
 }
 
@@ -57,34 +57,37 @@ const crcTable = Array.from({ length: 256 }, (_, index) => {
 const checksum = (data: Uint8Array) =>
   (data.reduce((sum, byte) => crcTable[(sum ^ byte) & 255]! ^ (sum >>> 8), 0xffffffff) ^ 0xffffffff) >>> 0;
 
+/** Numbers of 2 or 4 bytes, the lowest byte first. */
 function numbers(...values: [size: 2 | 4, value: number][]): Uint8Array {
   return join(
     values.map(([size, value]) => Uint8Array.from({ length: size }, (_, index) => (value >>> (8 * index)) & 255)),
   );
 }
 
-/** An archive of text files, stored as they are. */
+/** A zip archive of text files, without compression. */
 export function writeZip(files: Record<string, string>): Uint8Array<ArrayBuffer> {
   const parts: Uint8Array[] = [];
   const directory: Uint8Array[] = [];
-  let at = 0;
+  let offset = 0;
   for (const [name, text] of Object.entries(files)) {
     const [path, content] = [bytes(name), bytes(text)];
-    const about = numbers([2, 20], [2, 0], [2, 0], [4, 0], [4, checksum(content)], [4, content.length]);
-    const rest = numbers([4, content.length], [2, path.length], [2, 0]);
-    const local = join([numbers([4, 0x04034b50]), about, rest, path, content]);
-    const attributes = numbers([2, 0], [2, 0], [2, 0], [4, 0], [4, at]);
-    directory.push(join([numbers([4, 0x02014b50], [2, 20]), about, rest, attributes, path]));
-    parts.push(local);
-    at += local.length;
+    // The file's own header and its entry in the directory have these fields in common.
+    const versionAndTime = numbers([2, 20], [2, 0], [2, 0], [4, 0]);
+    const sizes = numbers([4, checksum(content)], [4, content.length], [4, content.length]);
+    const fields = join([versionAndTime, sizes, numbers([2, path.length], [2, 0])]);
+    const file = join([numbers([4, 0x04034b50]), fields, path, content]);
+    const attributes = numbers([2, 0], [2, 0], [2, 0], [4, 0], [4, offset]);
+    directory.push(join([numbers([4, 0x02014b50], [2, 20]), fields, attributes, path]));
+    parts.push(file);
+    offset += file.length;
   }
   const size = directory.reduce((length, part) => length + part.length, 0);
   const count = directory.length;
-  const end = numbers([4, 0x06054b50], [2, 0], [2, 0], [2, count], [2, count], [4, size], [4, at], [2, 0]);
+  const end = numbers([4, 0x06054b50], [2, 0], [2, 0], [2, count], [2, count], [4, size], [4, offset], [2, 0]);
   return join([...parts, ...directory, end]);
 }
 
-/** A picture as large as a phone's camera takes it: sheets of paper on a loading bay, one for each seed. */
+/** A grey PNG like a photo of a printed sheet on the floor. The seed changes its place and its lines. */
 export async function paintPicture(width: number, height: number, seed: number): Promise<Uint8Array<ArrayBuffer>> {
   const pixels = new Uint8Array((width + 1) * height);
   const [left, top] = [width * (0.15 + (seed % 3) * 0.05), height * 0.12];
@@ -101,14 +104,14 @@ export async function paintPicture(width: number, height: number, seed: number):
     }
   }
   const packed = new Response(new Blob([pixels]).stream().pipeThrough(new CompressionStream('deflate')));
-  const big = (value: number) => numbers([4, value]).reverse();
+  const bigEndian = (value: number) => numbers([4, value]).reverse();
   const chunk = (type: string, data: Uint8Array) => {
     const content = join([bytes(type), data]);
-    return join([big(data.length), content, big(checksum(content))]);
+    return join([bigEndian(data.length), content, bigEndian(checksum(content))]);
   };
   return join([
     Uint8Array.of(137, 80, 78, 71, 13, 10, 26, 10),
-    chunk('IHDR', join([big(width), big(height), Uint8Array.of(8, 0, 0, 0, 0)])),
+    chunk('IHDR', join([bigEndian(width), bigEndian(height), Uint8Array.of(8, 0, 0, 0, 0)])),
     chunk('IDAT', new Uint8Array(await packed.arrayBuffer())),
     chunk('IEND', new Uint8Array()),
   ]);

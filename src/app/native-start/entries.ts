@@ -14,8 +14,11 @@ import { exitAppWithFeedback, getDevicePlatform, getNativeMode } from './shell-s
 
 type Run = (...args: never[]) => Promise<void>;
 
-/** Catches the failures of a function and logs them. The user sees those that keep a screen from opening. */
-function guard(failure: string, run: Run, opens = true) {
+/**
+ * Returns a function that runs `run` and logs its failures. If `run` opens a screen, the user sees them too.
+ * `failure` is the beginning of the logged line.
+ */
+function guard(failure: string, run: Run, opensScreen = true) {
   return async (...args: unknown[]): Promise<void> => {
     let hasFailed = false;
     try {
@@ -23,15 +26,15 @@ function guard(failure: string, run: Run, opens = true) {
     } catch (error) {
       hasFailed = true;
       debugLog(`${failure}${messageOf(error)}`);
-      if (opens) tellFailure(error);
+      if (opensScreen) tellFailure(error);
     }
     // The loading text stays until there is something else to see.
-    if (opens && (hasFailed || VeltoGlobal.getInstance().currentScreen))
+    if (opensScreen && (hasFailed || VeltoGlobal.getInstance().currentScreen))
       document.getElementById('loading')?.replaceChildren();
   };
 }
 
-/** A function that opens a screen. Its code loads with the first call. */
+/** Returns a function of `openers.ts`, which opens a screen. Its code loads with the first call. */
 const opener = (failure: string, name: keyof typeof import('./openers.ts')) =>
   guard(failure, async (...args: never[]) => ((await import('./openers.ts'))[name] as Run)(...args));
 
@@ -40,7 +43,10 @@ let wizardParameters = '';
 const openApplication = opener('Exception in openTesselAssistant: ', 'openApplication');
 const openTransaction = opener('Exception :openTransaction: ', 'openTransaction');
 
-/** Opens an object, by the entry of the user's menus or by one made of these texts. Pages call it in every start. */
+/**
+ * Opens an object by its entry in the user's menus, or by a new entry of these texts. Pages call it in every kind of
+ * start.
+ */
 export function openTransactionGWT(id: unknown, objName: unknown, objType: unknown, title: unknown): Promise<void> {
   if (getNativeMode()) VeltoConstants.isNativeMode = true;
   const parameters = wizardParameters;
@@ -48,8 +54,8 @@ export function openTransactionGWT(id: unknown, objName: unknown, objType: unkno
   return openTransaction(id, objName, objType, title, parameters);
 }
 
-const offline = () => import('../../offline/index.ts');
-const loading = 'Exception while loading app: ';
+const loadOffline = () => import('../../offline/index.ts');
+const loadFailure = 'Exception while loading app: ';
 
 /** Functions that the native shell and the pages around the app call on the window. */
 export const nativeEntries = {
@@ -61,11 +67,11 @@ export const nativeEntries = {
   openNativeApplication: opener('Exception in openNativeApplication:: ', 'openNativeApplication'),
   redirectDashboard: opener('Exception :redirectToDashboard: ', 'redirectToDashboard'),
   openMenuObject: opener('Exception :openMenuObject: ', 'openMenuObject'),
-  drawObjectHomePage: opener(loading, 'drawObjectHomePage'),
-  drawCompactEditor: opener(`${loading}drawCompactEditor:`, 'drawCompactEditor'),
-  drawEditors: opener(`[drawEditors]${loading}`, 'drawEditors'),
-  createEditors: opener(`[createEditors]${loading}`, 'createEditors'),
-  drawSocial: opener(`[drawSocial]${loading}`, 'drawSocial'),
+  drawObjectHomePage: opener(loadFailure, 'drawObjectHomePage'),
+  drawCompactEditor: opener(`${loadFailure}drawCompactEditor:`, 'drawCompactEditor'),
+  drawEditors: opener(`[drawEditors]${loadFailure}`, 'drawEditors'),
+  createEditors: opener(`[createEditors]${loadFailure}`, 'createEditors'),
+  drawSocial: opener(`[drawSocial]${loadFailure}`, 'drawSocial'),
   exitAppWithFeedback,
   getNativeMode,
   getDevicePlatform,
@@ -78,12 +84,12 @@ export const nativeEntries = {
 
   networkConnected: guard(
     'Exception :networkFoundAndSync: ',
-    async (isNetwork: string) => (await offline()).networkFoundAndSync(isNetwork),
+    async (isNetwork: string) => (await loadOffline()).networkFoundAndSync(isNetwork),
     false,
   ),
   refreshDatamodelViaNotification: guard(
     'Exception :refreshDatamodelViaNotification: ',
-    async (notice: string) => (await offline()).refreshDatamodelViaNotification(notice),
+    async (notice: string) => (await loadOffline()).refreshDatamodelViaNotification(notice),
     false,
   ),
   onTextBoxFocusOrBlur: guard(
@@ -96,7 +102,7 @@ export const nativeEntries = {
   setWizardParamMapGWT(parameters: string): void {
     wizardParameters = checkNull(parameters);
   },
-  /** The signed-in user as JSON text; the empty text when there is none. */
+  /** Returns the signed-in user as JSON, or the empty text if nobody has signed in. */
   getLoginDetails(): string {
     const { userId, userName, employeeCode, employeeName, userType, userLanguage, conApplNm } = VeltoConstants;
     return userId
@@ -112,37 +118,38 @@ export const nativeEntries = {
         })
       : '';
   },
-  /** The transaction at hand as JSON text. */
+  /** Returns the object and transaction of the current screen as JSON. */
   transInfoExport(): string {
     const { objName = '', objType = '', editorId = '' } = VeltoGlobal.getInstance().currentScreen?.object ?? {};
     return JSON.stringify({ OBJ_NAME: objName, OBJ_TYPE: objType, EDITOR_ID: editorId });
   },
 };
 
-/** Functions for a shell that hands the user over and wants his data models on the device. */
+/** Functions for a shell that has signed the user in itself and wants his data models on the device. */
 export const dataModelEntries = {
   setVeltoConstant,
   downloadDataModel: guard('Exception in downloadDataModel: ', downloadDataModel, false),
 };
 
 /** Opens the target of a notification that came before the sign-in. */
-export const openWhatWaits = guard('Exception :applyPendingRedirect: ', applyPendingRedirect);
+export const openPendingRedirect = guard('Exception :applyPendingRedirect: ', applyPendingRedirect);
 
-const download = guard('Exception in exportDownloadFile: ', async (wanted: DownloadRequest) =>
-  (await import('./downloads.ts')).downloadFile(wanted),
+const download = guard('Exception in exportDownloadFile: ', async (request: DownloadRequest) =>
+  (await import('./downloads.ts')).downloadFile(request),
 );
 
 /**
- * Handles messages of the suite's pages around the app, which open objects. They and the page itself request downloads.
+ * Handles messages from pages of the suite around the app, which open objects: "parameters~~id~~object~~type~~title".
+ * These pages and our own one also request downloads.
  */
 export function onWindowMessage({ origin, data }: MessageEvent<unknown>): void {
-  const told = (window as { _getHostURL?: () => string })._getHostURL?.();
-  const host = told && new URL(told, location.href).origin;
+  const hostAddress = (window as { _getHostURL?: () => string })._getHostURL?.();
+  const host = hostAddress && new URL(hostAddress, location.href).origin;
   debugLog(`Host URL [${host}] origin [${origin}]`);
   if (typeof data !== 'string') {
     const { FILE_URL, FILE_NAME } = (data ?? {}) as Partial<DownloadRequest>;
-    const isAsked = typeof FILE_URL === 'string' && typeof FILE_NAME === 'string' && FILE_URL !== '';
-    if (isAsked && [host, location.origin].includes(origin)) void download(data);
+    const isRequest = typeof FILE_URL === 'string' && typeof FILE_NAME === 'string' && FILE_URL !== '';
+    if (isRequest && [host, location.origin].includes(origin)) void download(data);
     return;
   }
   if (origin !== host) return;
@@ -154,7 +161,7 @@ export function onWindowMessage({ origin, data }: MessageEvent<unknown>): void {
   void openTransactionGWT(id, objName, objType, title);
 }
 
-/** Opens the assistant with a request; the shell's button for it calls this. */
+/** Opens the assistant with a request. The shell's button for the assistant calls it. */
 export async function openTesselAssistant(json: string): Promise<void> {
   const texts = readTexts(json);
   await openApplication({ ...texts, IS_TESSEL_ASSISTANT: 'true' });

@@ -3,9 +3,9 @@ import { takeOver, type HandedOver } from '../../signin/hand-over/index.ts';
 
 /** Reads the user whom the shell hands over: `{"USER": "MAYA", "conApplNm": "SFA", "hostUrl": "https://…"}`. */
 function readHandOver(json: string): HandedOver {
-  const told = JSON.parse(json) as Record<string, unknown>;
+  const values = JSON.parse(json) as Record<string, unknown>;
   const [user, application, hostUrl] = ['USER', 'conApplNm', 'hostUrl'].map((name) => {
-    const text = told[name];
+    const text = values[name];
     if (typeof text !== 'string') throw new Error(`${name} is missing`);
     return text.trim();
   });

@@ -9,7 +9,9 @@ interface ShellWindow {
   setNativeHeader?(json: string): void;
 }
 
-/** The shell's function that fills its header bar; null where it has none, and the page keeps its own. */
+/**
+ * Returns the function that fills the shell's header bar. Null if the shell has no bar: the page shows its own then.
+ */
 function findHeaderBar(): ((json: string) => void) | null {
   const { Android, webkit, setNativeHeader } = window as ShellWindow;
   const { deviceOS, deviceType } = VeltoGlobal.getInstance();
@@ -20,10 +22,10 @@ function findHeaderBar(): ((json: string) => void) | null {
   return setNativeHeader ?? null;
 }
 
-/** The screen's buttons that the shell's header bar stands for now. */
+/** The screen's buttons that the shell's header bar presses. */
 const buttons: Record<'left' | 'right', HTMLElement | null> = { left: null, right: null };
 
-/** Presses a button of the page as a finger would: a typed text is taken first, and an inert button does nothing. */
+/** Presses a button as a finger would: the focused field takes its text first, and a blocked button does nothing. */
 export function pressButton(button: HTMLElement | null): void {
   if (!button || button.closest('[inert]') || isBehind(button)) return;
   (document.activeElement as HTMLElement | null)?.blur();
@@ -56,7 +58,7 @@ const nameOf = (button: HTMLElement | null): string => (button?.ariaLabel ?? but
 function describe({ left, title, right }: HeaderParts): NativeHeader {
   buttons.left = findWayOut(left);
   buttons.right = buttonOf(right);
-  // Where no way leads back in the app, the shell's own does.
+  // If the screen has no button for that, the shell's own Back shows.
   const leave: HeaderEntry = { ...entry('Back'), IS_NATIVE_BACK: 'true' };
   return {
     left: [buttons.left ? entry(nameOf(buttons.left), 'pressNativeLeft') : leave],

@@ -16,7 +16,7 @@ import {
   onWindowMessage,
   openTesselAssistant,
   openTransactionGWT,
-  openWhatWaits,
+  openPendingRedirect,
 } from './entries.ts';
 import { setVeltoConstant } from './hand-over.ts';
 import { keepForNextSignIn } from './redirect.ts';
@@ -33,7 +33,7 @@ export const VeltoRIA = {
   exportToShell(): void {
     exportToWindow({ checkIfAuthenticated, openTransactionGWT });
     const { events } = VeltoGlobal.getInstance();
-    events.on('started', () => void openWhatWaits());
+    events.on('started', () => void openPendingRedirect());
     events.on('signedIn', (signedIn) => signedIn || keepForNextSignIn());
     nativeShell
       .exec<string>('PushToken', 'getAppId')

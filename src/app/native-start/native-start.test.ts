@@ -76,8 +76,8 @@ test('an object opens by the entry of the menus, else by one made for it', async
   await page.openTransactionGWT!('ID9', 'orders', 'T', 'Mine');
   expect(opened).toHaveBeenLastCalledWith('feed', expect.objectContaining({ id: 'ID9', objType: 'T' }), undefined);
   await page.openMenuObject!('Orders');
-  const known = expect.objectContaining({ id: 'SFA.1', title: 'Orders' });
-  expect(opened).toHaveBeenLastCalledWith('object', known, undefined);
+  const ordersEntry = expect.objectContaining({ id: 'SFA.1', title: 'Orders' });
+  expect(opened).toHaveBeenLastCalledWith('object', ordersEntry, undefined);
 });
 
 test.each([
@@ -228,10 +228,10 @@ test("a dashboard that opens first stands below the shell's header bar too", asy
 
 test("the shell's header bar stands in for the page's own, and falls back to it", async () => {
   suite.signIn('MAYA');
-  const told: string[] = [];
-  const tell = vi.fn((json: string) => void told.push(json));
+  const headers: string[] = [];
+  const tell = vi.fn((json: string) => void headers.push(json));
   Object.assign(window, { setNativeHeader: tell });
-  const bar = () => JSON.parse(told.at(-1)!) as NativeHeader;
+  const bar = () => JSON.parse(headers.at(-1)!) as NativeHeader;
   const add = vi.fn();
   opened.mockImplementation((_, entry) => {
     const screen = new WallToWallPanel((entry as MenuEntry).title, state.currentScreen);
@@ -288,16 +288,16 @@ test.each([
 
 test('clearing the storage for the shell leaves what waits to be sent', async () => {
   localStorage.clear();
-  const kept = {
+  const values = {
     HOST_URL: 'x',
     offlineDataIDList: 'a',
     visitMAYA1_ATTACH_CACHING_IDS: '7',
     'visit_OFFLINE-OBJTYPE': 'W',
   };
-  Object.assign(localStorage, kept, { 'SFA/menu_MAYA_': '<Root/>' });
+  Object.assign(localStorage, values, { 'SFA/menu_MAYA_': '<Root/>' });
   state.setSignedIn(false);
   await page.resetStorage!();
-  expect({ ...localStorage }).toEqual(kept);
+  expect({ ...localStorage }).toEqual(values);
 });
 
 test('the app goes on where the shell wants it, when it comes back', async () => {

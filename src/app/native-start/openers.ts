@@ -18,30 +18,33 @@ import { MV } from '../mv.ts';
 import { useHeaderBar } from './header-bar.ts';
 import { applyDeviceDetails, checkIfAuthenticated } from './shell-services.ts';
 
-/** Gives the page back to the shell when the last screen has closed. */
+/** Opens the shell's exit view when the last screen has closed. */
 const onClosed = () => queueMicrotask(() => void (VeltoGlobal.getInstance().currentScreen ?? checkIfAuthenticated()));
 
 /** Prepares the page in a native start, where no sign-in has done it, and uses the shell's header bar. */
-async function getReady(): Promise<void> {
+async function prepareNativePage(): Promise<void> {
   if (!VeltoConstants.isNativeMode) return;
   await new MV().initialize();
   useHeaderBar();
 }
 
-function leadBack(screen: AppScreen): AppScreen {
+function returnToShellOnClose(screen: AppScreen): AppScreen {
   if (VeltoConstants.isNativeMode && screen instanceof Widget) screen.onDispose(onClosed);
   return screen;
 }
 
 async function show(...visit: Screens['visit']): Promise<AppScreen> {
-  await getReady();
-  return leadBack(await openScreen('visit', ...visit));
+  await prepareNativePage();
+  return returnToShellOnClose(await openScreen('visit', ...visit));
 }
 
 const entryOf = (objName: string, objType: string, title: string, id = `ID001~${getRandomNumber()}`) =>
   MenuEntry.of({ id, objName, objType, title });
 
-/** `wizardParameters` are for an object that opens in a wizard. */
+/**
+ * Opens an object by its entry in the user's menus, or by a new one. `wizardParameters` are for an object with a
+ * wizard.
+ */
 export async function openTransaction(
   id: string | undefined,
   objName: string,
@@ -49,9 +52,9 @@ export async function openTransaction(
   title: string,
   wizardParameters: string,
 ): Promise<void> {
-  const known = userMenu.find(objName, objType);
+  const menuEntry = userMenu.find(objName, objType);
   const start = wizardParameters ? { wizardParameters } : {};
-  if (known) await show('object', { ...known, title }, start);
+  if (menuEntry) await show('object', { ...menuEntry, title }, start);
   else if (VeltoConstants.isNativeMode && equalsIgnoreCase(objType, 'T')) {
     // The shell's page holds a dashboard, in whose place the object opens.
     document.getElementById('dashboard_content')?.replaceChildren();
@@ -73,8 +76,8 @@ export async function openRecord(objName: string, keyValues: string, editMode: s
 export async function openApplication(texts: Record<string, string>): Promise<void> {
   const { IS_TESSEL_ASSISTANT, OBJ_NAME = '', OBJ_TYPE, TITLE, START_DATA = '' } = texts;
   if (IS_TESSEL_ASSISTANT === 'true') {
-    await getReady();
-    leadBack(await openScreen('redirect', 'AST.', JSON.stringify(texts)));
+    await prepareNativePage();
+    returnToShellOnClose(await openScreen('redirect', 'AST.', JSON.stringify(texts)));
   } else {
     const entry = OBJ_TYPE && TITLE ? entryOf(OBJ_NAME, OBJ_TYPE, TITLE) : await findEntry(OBJ_NAME);
     await show('object', entry, { presets: readStartData(START_DATA) });
@@ -85,77 +88,78 @@ export async function openApplication(texts: Record<string, string>): Promise<vo
 export async function openNativeApplication(): Promise<void> {
   const { NATIVE } = window as { NATIVE?: NativeHandOver };
   if (!NATIVE) throw new Error('The shell has handed nothing over.');
-  const opening: [json: string, open: (texts: Record<string, string>) => Promise<unknown>][] = [];
+  const openings: [json: string, open: (texts: Record<string, string>) => Promise<unknown>][] = [];
   const { JSONDATA = '', DASHBOARD } = NATIVE;
   NATIVE.JSONDATA = '';
-  opening.push([JSONDATA, openApplication]);
+  openings.push([JSONDATA, openApplication]);
   if (!DASHBOARD) debugLog('[openNativeApplication] No JSON Data Found.');
   else {
     if (DASHBOARD.JSONDATA && !DASHBOARD.IS_DATAMODEL_LOADED) {
-      opening.push([DASHBOARD.JSONDATA, ({ PAGE = '1' }) => redirectToDashboard(PAGE)]);
+      openings.push([DASHBOARD.JSONDATA, ({ PAGE = '1' }) => redirectToDashboard(PAGE)]);
       Object.assign(DASHBOARD, { JSONDATA: '', IS_DATAMODEL_LOADED: true });
     }
-    opening.push([DASHBOARD.ANG_JSONDATA ?? '', openComponentDashboard]);
+    openings.push([DASHBOARD.ANG_JSONDATA ?? '', openComponentDashboard]);
     DASHBOARD.ANG_JSONDATA = '';
   }
-  const wanted = opening.filter(([json]) => json);
-  if (wanted.length) document.getElementById('loader_screen')?.setAttribute('style', 'display:none');
+  const requestedScreens = openings.filter(([json]) => json);
+  if (requestedScreens.length) document.getElementById('loader_screen')?.setAttribute('style', 'display:none');
   // If one does not open, the others still do.
-  for (const [json, open] of wanted) await Promise.resolve(json).then(readTexts).then(open).catch(tellFailure);
+  for (const [json, open] of requestedScreens)
+    await Promise.resolve(json).then(readTexts).then(open).catch(tellFailure);
 }
 
 async function openComponentDashboard({ NAME = '', TITLE = NAME }: Record<string, string>): Promise<void> {
-  await getReady();
+  await prepareNativePage();
   await openScreen('componentDashboard', { name: NAME, title: TITLE });
 }
 
 export async function redirectToDashboard(pageId: string | number): Promise<void> {
   const page = Number(pageId);
   if (!Number.isInteger(page)) throw new Error(`${pageId} is no page`);
-  await getReady();
+  await prepareNativePage();
   await openScreen('redirect', `DAS.${page}`);
 }
 
 type Drawing = [themeName: string, objName: string, title: string, objType: string, startData: string];
 
-/** Gets look and session values ready for a screen that the shell opens. */
-async function prepare([themeName, objName, title, objType]: Drawing, color?: string): Promise<MenuEntry> {
+/** Applies the theme and session values for a screen that the shell opens, and returns the screen's menu entry. */
+async function prepareEntry([themeName, objName, title, objType]: Drawing, color?: string): Promise<MenuEntry> {
   await new MV().initialize();
   await applyDeviceDetails(themeName, color);
   VeltoConstants.displayDateFormat ||= 'dd-MMM-yyyy';
   return entryOf(objName, objType, title);
 }
 
-/** Puts a button into the screen that leads back to the shell, in place of the menu. */
-function leadToShell(screen: AppScreen): void {
+/** Adds a button that leads back to the shell, in place of the menu's. */
+function addShellButton(screen: AppScreen): void {
   const label = h('button', { type: 'button', class: 'menuLabel backButton', onclick: checkIfAuthenticated }, 'Menu');
   if (screen instanceof WallToWallPanel) screen.setUserInfoParts(label, null);
 }
 
 export async function drawObjectHomePage(...drawing: Drawing): Promise<void> {
-  const entry = await prepare(drawing);
-  leadToShell(await show('feed', entry, { presets: readStartData(drawing[4]) }));
+  const entry = await prepareEntry(drawing);
+  addShellButton(await show('feed', entry, { presets: readStartData(drawing[4]) }));
 }
 
 export async function drawCompactEditor(...args: [...Drawing, keyValues: string, editMode: string]): Promise<void> {
   const [themeName, objName, title, objType, startData, keyValues, editMode] = args;
-  const entry = await prepare([themeName, objName, title, objType, startData]);
+  const entry = await prepareEntry([themeName, objName, title, objType, startData]);
   debugLog(`dispDate is in draw comact editor[${VeltoConstants.displayDateFormat}]`);
   const state = VeltoGlobal.getInstance();
   const isHosted = state.isHostedMode();
   state.setHostedMode(true);
-  const adds = equalsIgnoreCase(editMode, 'A');
+  const isNew = equalsIgnoreCase(editMode, 'A');
   debugLog('calling drawCompactEditor');
-  const start = { presets: readStartData(startData), keyValues: adds ? '' : keyValues };
+  const start = { presets: readStartData(startData), keyValues: isNew ? '' : keyValues };
   const screen = await show('editor', { ...entry, linkValue: entry.id, editMode }, start);
   // The hosted mode only applies to this editor.
   if (screen instanceof Widget) screen.onDispose(() => state.setHostedMode(isHosted));
 }
 
-/** Opens whatever the suite's object-type dispatcher knows. */
+/** Opens an object of any type. */
 export async function createEditors(...drawing: Drawing): Promise<void> {
   VeltoGlobal.getInstance().setHostedMode(false);
-  const entry = await prepare(drawing, '#4285f4');
+  const entry = await prepareEntry(drawing, '#4285f4');
   const [, objName, , objType, startData] = drawing;
   // Screens of these types are made for phones.
   if (['R', 'C', 'M', 'G'].includes(objType)) VeltoGlobal.getInstance().setDeviceType('Mobile');
@@ -165,10 +169,10 @@ export async function createEditors(...drawing: Drawing): Promise<void> {
   const screen = await (isVisit
     ? show('editor', { ...entry, isOfflineEnabled: 'true' }, start)
     : show('object', entry, start));
-  if (objType === 'G') leadToShell(screen);
+  if (objType === 'G') addShellButton(screen);
 }
 
-/** Opens the types that the shell shows on their own. */
+/** Opens an object of a type that the shell can show as a single screen, and refuses all others. */
 export async function drawEditors(...drawing: Drawing): Promise<void> {
   if (['T', 'W', 'P', 'R', 'C', 'M'].includes(drawing[3])) await createEditors(...drawing);
   else plainAlert('This feature is not yet implemented in mobile edition.');
@@ -177,7 +181,7 @@ export async function drawEditors(...drawing: Drawing): Promise<void> {
 /** Opens the home of the collaboration. */
 export async function drawSocial(themeName: string, startData: string): Promise<void> {
   VeltoGlobal.getInstance().setHostedMode(false);
-  await prepare([themeName, '', 'Social', '', startData]);
+  await prepareEntry([themeName, '', 'Social', '', startData]);
   useHeaderBar();
   await openScreen('redirect', 'SOC.');
 }

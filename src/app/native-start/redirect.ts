@@ -13,7 +13,7 @@ import { isOffline } from '../../net/index.ts';
 import type { ObjectStart } from '../../objects/index.ts';
 
 /**
- * A notification asks for an object, or for one of its records: `{"OBJ_NAME": "sales_order", "PK_VALUES": "SO-1140",
+ * The object that a notification opens, or one of its records: `{"OBJ_NAME": "sales_order", "PK_VALUES": "SO-1140",
  * "KIND": "1"}`. The kind "1" opens the record to be viewed, any other to be edited.
  */
 interface Target {
@@ -25,25 +25,27 @@ interface Target {
 
 /** The redirect of a notification: a target, or a path into the start screen. */
 interface Redirect {
-  wanted: Target | string;
-  /** The only user who is led there; empty if nobody had signed in. */
+  target: Target | string;
+  /** The only user for whom it opens; empty for any user. */
   userId: string;
-  at: number;
+  openedAt: number;
 }
 /** The redirect that waits for a sign-in or a network. */
 let pending: Redirect | null = null;
-let last: Redirect | null = null;
+/** The redirect that was opened last, with the user who was signed in. */
+let lastRedirect: Redirect | null = null;
 
 /**
- * Keeps the last target for the next sign-in, if the session has just ended. When a phone brings the app back after
- * hours, the end of the session shows only when the server is asked for the target.
+ * Keeps the last redirect for the next sign-in, if the session has just ended. When a phone shows the app again after
+ * hours, the app learns that the session has ended only when it asks the server for the target.
  */
 export function keepForNextSignIn(): void {
-  if (VeltoGlobal.getInstance().sessionOut && last && Date.now() - last.at < 120_000) wait(last);
-  last = null;
+  if (VeltoGlobal.getInstance().sessionOut && lastRedirect && Date.now() - lastRedirect.openedAt < 120_000)
+    setPending(lastRedirect);
+  lastRedirect = null;
 }
 
-function wait(redirect: Redirect): void {
+function setPending(redirect: Redirect): void {
   pending = redirect;
   VeltoGlobal.getInstance().openedFromNotification = true;
 }
@@ -52,36 +54,36 @@ export async function applyPendingRedirect(): Promise<void> {
   const state = VeltoGlobal.getInstance();
   // An open question belongs to the current screen, so that it must be answered first.
   await VeltoAlertBox.getInstance().whenAnswered();
-  debugLog(`VeltoGlobal.getRedirect  : ${typeof pending?.wanted === 'string'}`);
+  debugLog(`VeltoGlobal.getRedirect  : ${typeof pending?.target === 'string'}`);
   debugLog(`VeltoGlobal.isNotification  : ${state.openedFromNotification}`);
   debugLog(`VeltoGlobal.isAuthenticated : ${state.isSignedIn()}`);
   if (!pending || !state.isSignedIn()) return;
-  const { wanted, userId } = pending;
+  const { target, userId } = pending;
   pending = null;
   state.openedFromNotification = false;
   if (userId && userId !== VeltoConstants.userId) return;
-  const opened = { wanted, userId: VeltoConstants.userId, at: Date.now() };
-  last = opened;
+  const opened = { target, userId: VeltoConstants.userId, openedAt: Date.now() };
+  lastRedirect = opened;
   try {
-    if (typeof wanted === 'string') return void (await openScreen('redirect', wanted));
-    const { OBJ_NAME, PK_VALUES, KIND, start } = wanted;
+    if (typeof target === 'string') return void (await openScreen('redirect', target));
+    const { OBJ_NAME, PK_VALUES, KIND, start } = target;
     const { openMenuObject, openRecord } = await import('./openers.ts');
     await (PK_VALUES ? openRecord(OBJ_NAME, PK_VALUES, KIND === '1' ? 'V' : 'E') : openMenuObject(OBJ_NAME, start));
   } catch (error) {
-    if (isOffline()) wait(opened);
+    if (isOffline()) setPending(opened);
     throw error;
   }
 }
 
-async function open(wanted: Target | string): Promise<void> {
-  wait({ wanted, userId: '', at: Date.now() });
+async function open(target: Target | string): Promise<void> {
+  setPending({ target, userId: '', openedAt: Date.now() });
   await applyPendingRedirect();
 }
 
 /** Opens the redirect of a notification. Any other text than a target is a path into the start screen. */
 export async function redirectApplication(redirect: string): Promise<void> {
-  const wanted = checkNull(redirect);
-  if (wanted) await open(wanted.startsWith('{') ? readTarget(wanted) : wanted);
+  const target = checkNull(redirect);
+  if (target) await open(target.startsWith('{') ? readTarget(target) : target);
 }
 
 function readTarget(json: string): Target {
@@ -93,33 +95,36 @@ function readTarget(json: string): Target {
 }
 
 /** The target that the shell has set for the app's return. */
-let onResume: Target | null = null;
+let resumeTarget: Target | null = null;
 
-/** `{"ROOT": {"strg_code": "…", "locality_code": "…", "FORM_NO": "2", "OBJ_NAME": "visit"}}`: a form of a new visit. */
+/**
+ * Sets the target for the app's return, a form of a new visit: `{"ROOT": {"strg_code": "…", "locality_code": "…",
+ * "FORM_NO": "2", "OBJ_NAME": "visit"}}`.
+ */
 export function setRedirectionDataFromNative(json: string): void {
   try {
     if (!checkNull(json)) return debugLog('NO XML JSON DATA FOUND.');
     const { ROOT } = JSON.parse(json) as { ROOT: Record<string, string> };
-    const told = (name: string) => {
+    const textOf = (name: string) => {
       if (typeof ROOT[name] !== 'string') throw new Error(`${name} is missing`);
       return ROOT[name].trim();
     };
-    const presets = { strg_code: told('strg_code'), locality_code: told('locality_code') };
-    const wizardParameters = xmlElement('root', {}, { xml: xmlElement('startForm', {}, told('FORM_NO')) });
-    onResume = { OBJ_NAME: told('OBJ_NAME'), start: { presets, wizardParameters } };
+    const presets = { strg_code: textOf('strg_code'), locality_code: textOf('locality_code') };
+    const wizardParameters = xmlElement('root', {}, { xml: xmlElement('startForm', {}, textOf('FORM_NO')) });
+    resumeTarget = { OBJ_NAME: textOf('OBJ_NAME'), start: { presets, wizardParameters } };
   } catch (error) {
     debugLog(`Exception in setRedirectionDataFromNative:::${messageOf(error)}`);
   }
 }
 
-/** Opens the target of the notification that has brought the app back, or else the one that the shell has set. */
+/** Opens the target of the notification that the user has tapped, or else the one that the shell has set. */
 export async function getAppResumeRedirect(): Promise<void> {
   const redirect = await nativeShell.exec<string>('LoginRedirect', 'appResumeRedirect', ['']).catch((error) => {
     debugLog(`Nothing is known of a notification: ${messageOf(error)}`);
     return '';
   });
-  const wanted = onResume;
-  onResume = null;
+  const start = resumeTarget;
+  resumeTarget = null;
   if (checkNull(redirect)) await redirectApplication(redirect);
-  else if (wanted) await open(wanted);
+  else if (start) await open(start);
 }

@@ -13,7 +13,7 @@ import { lastSignIn } from '../../storage/index.ts';
 import { switchTheme } from '../../styles/index.ts';
 import { deviceClassOf, setDeviceDetails } from '../device.ts';
 
-/** Device and theme as the native shell wants them; a tablet may present itself as a desktop there. */
+/** Stores the details of the device and applies the theme that the native shell asks for. */
 export async function applyDeviceDetails(themeName: string, color?: string): Promise<void> {
   const { platform, version } = await nativeShell.deviceInfo().catch((error) => {
     debugLog(`Exception in setDeviceDetails: ${messageOf(error)}`);
@@ -34,19 +34,22 @@ async function openExitView(...user: [isSignedIn: boolean, userId: string | null
   }
 }
 
-/** Leaves the page to the shell's exit view: what the back button does. Before a sign-in, the last user counts. */
+/**
+ * Opens the shell's exit view, as the back button does. It gets the signed-in user, or the last one if nobody has
+ * signed in.
+ */
 export function checkIfAuthenticated(): Promise<void> {
   const userId = VeltoConstants.userId || lastSignIn.userName.text || null;
   const hostUrl = VeltoConstants.hostUrl || VeltoConstants.loginHostUrl;
   return openExitView(VeltoGlobal.getInstance().isSignedIn(), userId, hostUrl);
 }
 
-/** Closes the app, whoever is signed in. */
+/** Opens the shell's exit view without a user, which closes the app. */
 export const exitAppWithFeedback = (): Promise<void> => openExitView(false, '', '');
 
 const isAndroid = () => navigator.userAgent.includes('Android');
 
-/** Whether a native shell hosts the page, whatever the page says itself. On Android the shell tells the opposite. */
+/** Whether a native shell hosts the page. On Android, `ISNATIVE` has the opposite meaning. */
 export function getNativeMode(): boolean {
   const { NATIVE } = window as { NATIVE?: NativeHandOver };
   if (!NATIVE) return false;
@@ -55,11 +58,13 @@ export function getNativeMode(): boolean {
 
 export const getDevicePlatform = (): string => (isAndroid() ? 'Android' : 'iOS');
 
-/** Members of that name in the shell's details of the installed app: a list, or an object that holds it. */
+/**
+ * Returns a member of each of the shell's details of the installed app. The details are a list, or `{"DETAILS": […]}`.
+ */
 function readAppDetails(json: string, member: string): unknown[] {
   if (!json) return [];
-  const told = JSON.parse(json) as { DETAILS: object[] } | object[];
-  const details = Array.isArray(told) ? told : told.DETAILS;
+  const appDetails = JSON.parse(json) as { DETAILS: object[] } | object[];
+  const details = Array.isArray(appDetails) ? appDetails : appDetails.DETAILS;
   return details.filter((detail) => member in detail).map((detail) => (detail as Record<string, unknown>)[member]);
 }
 

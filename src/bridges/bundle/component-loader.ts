@@ -12,9 +12,9 @@ import {
 
 export type ComponentListener = (event: unknown) => void;
 
-/** Opens one component of the bundle in an element of the page, and hears its events. */
+/** Opens one component of the bundle in an element of the page, and passes its events to a listener. */
 export class ComponentLoader {
-  /** Data for the component beside its name and target. */
+  /** Data for the component, besides its name and target. */
   parameters: ComponentData = {};
   listener: ComponentListener | null = null;
   /** Null until it has opened. */
@@ -72,7 +72,7 @@ export class DashboardLoader extends ComponentLoader {
   }
 }
 
-/** Opens the filters of a dashboard. The listener hears when they are applied. */
+/** Opens the filters of a dashboard. The listener is called when they are applied. */
 export class FilterLoader extends ComponentLoader {
   constructor(
     private readonly dashboard: DashboardLoader,
@@ -100,27 +100,32 @@ export class FilterLoader extends ComponentLoader {
 }
 
 /**
- * Ids of the elements that hold open components. Some are not in the page now: the user can go back to their screens.
+ * Ids of the elements that hold open components. Some are not in the page now, because another screen shows. The user
+ * can go back to them.
  */
-const targets = new Set<string>();
+const usedTargetIds = new Set<string>();
 
-function takeTarget(id: string): string {
+/** Reserves an id that no other element uses: the given one, or that with a number behind it. */
+function reserveTargetId(id: string): string {
   let free = id;
-  for (let count = 2; targets.has(free); count++) free = `${id}_${count}`;
-  targets.add(free);
+  for (let count = 2; usedTargetIds.has(free); count++) free = `${id}_${count}`;
+  usedTargetIds.add(free);
   return free;
 }
 
-/** An element that shows a component. Open it once it is in the page; the component ends with it, unless it is kept. */
+/**
+ * An element that shows a component. Call `open` when it is in the page. The component ends with the element, unless it
+ * is kept.
+ */
 export class ComponentElement extends Widget {
   private isOpen = false;
 
   constructor(private readonly loader: ComponentLoader) {
-    const id = (loader.targetId = takeTarget(loader.targetId));
+    const id = (loader.targetId = reserveTargetId(loader.targetId));
     super(h('div', { id, name: 'qvContentPlugin', class: 'qvContentPlugin' }));
     this.listen(window, 'beforeunload', (event) => this.isUnsaved && event.preventDefault());
     this.onDispose(() => {
-      targets.delete(id);
+      usedTargetIds.delete(id);
       if (loader.isKept && loader.component) loader.detach();
       else loader.destroy();
       loader.component = null;
@@ -153,10 +158,10 @@ export class ComponentElement extends Widget {
       await whileBusy(() => this.loader.load());
     } catch (error) {
       this.isOpen = false;
-      const again = h('button', { type: 'button', onclick: () => void this.open() }, 'Try again');
+      const retryButton = h('button', { type: 'button', onclick: () => void this.open() }, 'Try again');
       // An inline style is needed, because the bundle's style sheet may not have loaded.
-      const place = { style: 'padding: var(--space-3)' };
-      this.element.replaceChildren(h('div', place, h('p', { role: 'alert' }, messageOf(error)), again));
+      const attributes = { style: 'padding: var(--space-3)' };
+      this.element.replaceChildren(h('div', attributes, h('p', { role: 'alert' }, messageOf(error)), retryButton));
     }
   }
 }

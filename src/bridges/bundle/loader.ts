@@ -14,7 +14,7 @@ const page = window as BundleWindow & { _getHostURL?: () => string };
 
 let started: Promise<Required<BundleWindow>> | undefined;
 
-/** Loads the bundle with the first component that opens. When it cannot be had now, the next one tries again. */
+/** Loads the bundle when the first component opens. After a failure, the next call tries again. */
 export function startBundle(): Promise<Required<BundleWindow>> {
   exportToWindow(pageFunctions);
   started ??= Promise.all([import(/* @vite-ignore */ address), pageGlue.load()])
@@ -39,7 +39,7 @@ export function setQVHostURL(): void {
 }
 export const getQVHostURL = (): string => hostUrl;
 
-/** Null for a text that is no JSON object. */
+/** Reads a component's data from JSON. Null for a text that is no JSON object. */
 export function readComponentData(text: string): ComponentData | null {
   try {
     const data = JSON.parse(text) as ComponentData | null;
@@ -49,21 +49,24 @@ export function readComponentData(text: string): ComponentData | null {
   }
 }
 
-/** Opens a component in the element that its data names, and gives its instance. Every event goes to the listener. */
+/**
+ * Opens a component and returns its instance. `text` is its data in JSON, which names the element as well, or only the
+ * component's name. `onEvent` gets all its events.
+ */
 export async function loadComponent(
   text: string,
   onEvent?: (event: unknown) => void,
 ): Promise<ComponentInstance | null> {
   setQVHostURL();
   const { componentPluginHost: host } = await startBundle();
-  const known = readComponentData(text);
-  const data = known ?? {};
+  const parsed = readComponentData(text);
+  const data = parsed ?? {};
   if (typeof data.cacheComp === 'string') data.cacheComp = data.cacheComp.trim() === 'true';
   const emitter = new host.pluginEvtEmitter();
   // Metadata may hold something else than a function here.
   if (typeof onEvent === 'function') emitter.subscribe(onEvent);
   const record = { 'target-id': data.targetId, compData: data, cacheComp: Boolean(data.cacheComp) };
-  const name = known ? (known.componentName ?? '') : text;
+  const name = parsed ? (parsed.componentName ?? '') : text;
   return (await host.loadPlugin(name, record, host.pluginMI, emitter)).instance;
 }
 
@@ -75,8 +78,8 @@ export async function loadComponentDashboard(
 ): Promise<ComponentInstance | null> {
   setQVHostURL();
   const { componentDashboardHost: host } = await startBundle();
-  const known = readComponentData(text);
-  const data = known?.targetId ? known : { targetId: name, cacheComp: 'false', componentName: name };
+  const parsed = readComponentData(text);
+  const data = parsed?.targetId ? parsed : { targetId: name, cacheComp: 'false', componentName: name };
   const config = new host.pluginConfig();
   config.put('compData', data);
   config.put('target-id', data.targetId);
@@ -101,9 +104,10 @@ export const mayCloseComponent = async (component: ComponentInstance | null): Pr
   VeltoAlertBox.getInstance().showConfirm('Do you want to drop what you have entered here?');
 
 /**
- * Wraps a function that markup and components call. They do not wait for it, so that a failure is shown to the user.
+ * Wraps a function that markup and components call, so that a failure is shown to the user. The callers do not wait for
+ * the result.
  */
-const telling =
+const showingFailures =
   <Args extends unknown[], Result>(run: (...args: Args) => Promise<Result>) =>
   (...args: Args): Promise<Result | undefined> =>
     run(...args).catch((error: unknown) => {
@@ -118,11 +122,11 @@ const telling =
 export const pageFunctions = {
   setQVHostURL,
   getQVHostURL,
-  loadComponent: telling((_targetId: string, text: string, onEvent?: (event: unknown) => void) =>
+  loadComponent: showingFailures((_targetId: string, text: string, onEvent?: (event: unknown) => void) =>
     loadComponent(text, onEvent),
   ),
-  loadComponentDashboard: telling(loadComponentDashboard),
-  loadComponentFilter: telling(loadComponentFilter),
+  loadComponentDashboard: showingFailures(loadComponentDashboard),
+  loadComponentFilter: showingFailures(loadComponentFilter),
   mayCloseComponent,
   destroyComponent: (name: string, targetId?: string) => page.componentPluginHost?.destroyPlugin(name, targetId),
   detachComponent: (name: string, targetId?: string) => page.componentPluginHost?.detachPlugin(name, targetId),

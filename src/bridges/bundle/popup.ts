@@ -1,25 +1,30 @@
-import { openScreen, messageOf, plainAlert, VeltoGlobal } from '../../base/index.ts';
+import { createPageMark, openScreen, messageOf, plainAlert, VeltoGlobal } from '../../base/index.ts';
 import type { ComponentData } from '../../contract/index.ts';
-import { createCloseButton, DialogPopup, h } from '../../kit/index.ts';
+import { createCloseButton, DialogPopup, h, Widget } from '../../kit/index.ts';
 import { ComponentElement, ComponentLoader, DashboardLoader } from './component-loader.ts';
 import './popup.css';
 
 const isBrowser = () => VeltoGlobal.getInstance().callerInterface === 'BROWSER';
 
-const shown = new Set<DialogPopup>();
+/** Popups that `closeComponentPopups` closes. */
+const closablePopups = new Set<DialogPopup>();
 
-/** Closes a popup of the app together with those of components. */
+/** Lets `closeComponentPopups` also close this popup of the app. */
 export function closeWithComponents(popup: DialogPopup): void {
-  shown.add(popup);
-  popup.onDispose(() => shown.delete(popup));
+  closablePopups.add(popup);
+  popup.onDispose(() => closablePopups.delete(popup));
 }
 
-/** Closes the popups of components. Otherwise they would cover a screen that opens from within a component. */
-export const closeComponentPopups = (): void => shown.forEach((popup) => popup.dispose());
+/**
+ * Closes the popups that would cover a screen that has opened from within a component. Those that left the page with
+ * the screen below them stay.
+ */
+export const closeComponentPopups = (): void => closablePopups.forEach((popup) => popup.isShowing && popup.dispose());
 
 /**
- * A popup that closes only if its component allows it. Escape and the device's way back lead through the component's
- * own pages first.
+ * A popup that closes only if its component allows it. Escape and the device's Back lead through the component's own
+ * pages first. The popup belongs to the screen over which it was opened: it shows only with that screen, and is
+ * disposed with it.
  */
 class ComponentPopup extends DialogPopup {
   constructor(
@@ -29,26 +34,45 @@ class ComponentPopup extends DialogPopup {
     super({ style, glass: 'bgGlass' }, false);
     closeWithComponents(this);
     this.onDispose(() => target.dispose());
+    const { currentScreen, events } = VeltoGlobal.getInstance();
+    this.onDispose(events.on('signedIn', () => this.dispose()));
+    if (currentScreen instanceof Widget) this.showWithScreen(currentScreen);
   }
 
-  async leave(isAllowed = this.target.mayClose()): Promise<void> {
+  private showWithScreen(screen: Widget): void {
+    // The new screen is drawn first, so that the focus goes to the popup.
+    const mark = createPageMark(() => queueMicrotask(() => this.showWhileInPage(mark)));
+    screen.element.append(mark);
+    screen.onDispose(() => this.dispose());
+    this.onDispose(() => mark.remove());
+  }
+
+  private showWhileInPage(mark: HTMLElement): void {
+    if (this.disposed || mark.isConnected === this.isShowing) return;
+    if (mark.isConnected) return this.show();
+    this.isReused = true;
+    this.hide();
+    this.isReused = false;
+  }
+
+  async closeIfAllowed(isAllowed = this.target.mayClose()): Promise<void> {
     if (await isAllowed) this.dispose();
   }
   protected override cancel(): void {
-    void this.leave(this.target.mayGoBack());
+    void this.closeIfAllowed(this.target.mayGoBack());
   }
 }
 
 /** Shows a component over the page. */
 export function openComponentPopup(loader: ComponentLoader, kind = '', title = ''): DialogPopup {
-  const [name, ending] =
+  const [name, suffix] =
     kind === 'explore' ? ['compPopup', '-explore'] : [isBrowser() ? 'compPopup' : 'compMobPopup', ''];
   const target = new ComponentElement(loader);
-  const popup = new ComponentPopup(`${name}Container${ending}`, target);
-  const close = createCloseButton(() => void popup.leave());
+  const popup = new ComponentPopup(`${name}Container${suffix}`, target);
+  const close = createCloseButton(() => void popup.closeIfAllowed());
   popup.element.append(
     h('div', { class: 'compMobPopupCloseCont' }, h('b', {}, title), close),
-    h('div', { class: `${name}Content${ending}` }, target.element),
+    h('div', { class: `${name}Content${suffix}` }, target.element),
   );
   popup.show();
   void target.open();

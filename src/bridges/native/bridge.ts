@@ -2,12 +2,12 @@ import { answerInBrowser } from './stand-in/index.ts';
 
 export type Callback = ((value?: unknown) => void) | null | undefined;
 
-/** The call that the native shell puts on the window: callbacks, service, action, argument list. */
+/** The function of the native shell that calls one of its services. */
 type BridgeCall = (success: Callback, error: Callback, service: string, action: string, args?: unknown) => void;
 
 const shellBridge = (): BridgeCall | undefined => (window as { cordova?: { exec?: BridgeCall } }).cordova?.exec;
 
-/** Whether a native shell hosts the page; else a stand-in answers with what a phone would. */
+/** Whether a native shell hosts the page. In a browser, a stand-in answers in place of the services. */
 export const hasNativeShell = (): boolean => shellBridge() !== undefined;
 
 export const callBridge: BridgeCall = (success, error, service, action, args = []) => {
@@ -22,7 +22,7 @@ export const callBridge: BridgeCall = (success, error, service, action, args = [
 
 let deviceReady: Promise<unknown> | undefined;
 
-/** A native service's answer as a promise; a failure rejects with what the service gave. */
+/** Calls a native service. If it fails, the promise is rejected with a `NativeFailure`. */
 export async function exec<T = unknown>(service: string, action: string, args: unknown[] = []): Promise<T> {
   // The shell's services refuse calls before this event. A listener that is added later is called too.
   if (hasNativeShell())

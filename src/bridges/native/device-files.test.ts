@@ -28,12 +28,37 @@ test('a title in the name of a file that is handed out leads into no other folde
   vi.spyOn(nativeShell, 'deviceInfo').mockResolvedValue({ platform: 'Android' } as never);
   const move = vi.spyOn(DeviceFileUtil, 'moveFile').mockResolvedValue('');
   const write = vi.spyOn(files, 'write').mockResolvedValue();
-  const told = vi.spyOn(window, 'alert').mockImplementation(() => {});
-  await DeviceFileUtil.handOut(new Blob(['a']), '../M/S Rao.xlsx', 'MS_EXCEL');
+  const alert = vi.spyOn(window, 'alert').mockImplementation(() => {});
+  await DeviceFileUtil.saveForUser(new Blob(['a']), '../M/S Rao.xlsx', 'MS_EXCEL');
   expect(write.mock.lastCall![0]).toBe(`${deviceFolders.spreadsheets.replace(/\/$/, '')}/.._M_S Rao.xlsx`);
   expect(move.mock.lastCall![2]).toBe('.._M_S Rao.xlsx');
-  expect(told.mock.lastCall![0]).toContain('downloads');
+  expect(alert.mock.lastCall![0]).toContain('downloads');
   vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+test('a file opens in the viewer for its kind; without one, another app opens it', async () => {
+  const calls: string[] = [];
+  const exec = (done: (answer: string) => void, fail: () => void, service: string, _: string, args: string[]) => {
+    calls.push([service, ...args].join(' '));
+    if (service === 'PdfViewer' && args[1]?.includes('opendocument')) fail();
+    else done('');
+  };
+  vi.stubGlobal('cordova', { exec });
+  const playfile = vi.fn();
+  vi.stubGlobal('plugins', { videoPlayer: { playfile } });
+  const opening = DeviceFileUtil.openInNativeViewer('file:///a/b.pdf', 'PDF', 7, 'b.pdf');
+  setTimeout(() => document.dispatchEvent(new Event('deviceready')));
+  await opening;
+  await DeviceFileUtil.openInNativeViewer('file:///a/b.odt', 'OO_WORD', 8, 'b.odt');
+  await DeviceFileUtil.openInNativeViewer('file:///a/b.zip', 'ZIP', 9, 'b.zip');
+  const odt = 'application/vnd.oasis.opendocument.text';
+  expect(calls).toEqual([
+    'PdfViewer /a/b.pdf application/pdf 7',
+    `PdfViewer /a/b.odt ${odt} 8`,
+    `FileOpener2 file:///a/b.odt ${odt}`,
+  ]);
+  expect(playfile.mock.lastCall![0]).toEqual(['/a/b.zip', '9']);
   vi.unstubAllGlobals();
 });
 

@@ -31,18 +31,18 @@ const pathOf = (folder: string, fileName: string) =>
 const isAddress = (path: string) => /^\w+:/.test(path);
 const addressOf = async (path: string) => (isAddress(path) ? path : (await nativeShell.files.folder()) + path);
 
-/** Paths as the pickers give them: one text, parted by commas. */
-const chosen = (answer: unknown): string[] =>
+/** Splits the answer of a picker, a text with commas between the paths. */
+const splitPaths = (answer: unknown): string[] =>
   String(answer ?? '')
     .split(',')
     .map((path) => path.trim())
     .filter(Boolean);
 
 interface PageFace {
-  playfile?(list: string[]): void;
+  playfile?(list: string[], success?: (answer: unknown) => void, error?: (reason: unknown) => void): void;
   showPdf?(path: string): void;
 }
-const face = (name: string) => (window as { plugins?: Record<string, PageFace | undefined> }).plugins?.[name];
+const pluginFace = (name: string) => (window as { plugins?: Record<string, PageFace | undefined> }).plugins?.[name];
 
 /** Saves a file by the browser's own download. */
 function saveInBrowser(file: Blob, fileName: string): void {
@@ -59,13 +59,13 @@ function saveInBrowser(file: Blob, fileName: string): void {
  * a message for the user.
  */
 export const DeviceFileUtil = {
-  /** Address of a file that is there. */
+  /** Returns the address of a file, or fails if there is no such file. */
   async getFileUrl(folder: string, fileName: string): Promise<string> {
     const path = pathOf(folder, fileName);
     if (!(await nativeShell.files.info(path))) throw new Error('Error while getting file. ERROR_CODE : 1');
     return addressOf(path);
   },
-  /** Address of a folder. */
+  /** Returns the address of a folder. */
   buildClientPath: (folder: string): Promise<string> => addressOf(pathOf(folder, '')),
   fileExists: async (folder: string, fileName: string): Promise<boolean> =>
     (await nativeShell.files.info(pathOf(folder, fileName))) !== null,
@@ -90,10 +90,10 @@ export const DeviceFileUtil = {
     return to;
   },
 
-  /** Addresses of files that the user picks; none when he leaves the picker. */
-  pickDocument: async (): Promise<string[]> => chosen(await exec('ChooseFiles', 'select', ['all'])),
+  /** Lets the user pick files, and returns their addresses. The list is empty if he leaves the picker. */
+  pickDocument: async (): Promise<string[]> => splitPaths(await exec('ChooseFiles', 'select', ['all'])),
   _multipleImageSelect: async (maximum: number): Promise<string[]> =>
-    chosen(await exec('ChooseFiles', 'select', ['image'])).slice(0, maximum),
+    splitPaths(await exec('ChooseFiles', 'select', ['image'])).slice(0, maximum),
 
   /** Sends a file by the device's own transfer. */
   async uploadFile(path: string, serverUrl: string, upload: DeviceUpload): Promise<Answer> {
@@ -105,7 +105,7 @@ export const DeviceFileUtil = {
       parameters: { userFileName: name, userFileType: type },
     }),
 
-  /** Shows a file in an app of the device that knows its kind; a browser saves it. */
+  /** Opens a file in another app of the device. A browser saves it instead. */
   async openFile(path: string, contentType: string, fileName = path.slice(path.lastIndexOf('/') + 1)): Promise<void> {
     if (!hasNativeShell()) {
       const file = await nativeShell.files.read(path);
@@ -113,15 +113,40 @@ export const DeviceFileUtil = {
       return saveInBrowser(file, fileName);
     }
     const address = await addressOf(path);
-    const player = face('videoPlayer');
+    const player = pluginFace('videoPlayer');
     if (contentType === 'VIDEO' && player?.playfile) return player.playfile([address, `${fileName}_${Date.now()}`]);
     await exec('FileOpener2', 'open', [address, DeviceFileUtil.getMimeType(contentType) ?? '']).catch((error) => {
       throw new Error(`No app of this device opens ${fileName}.`, { cause: messageOf(error) });
     });
   },
 
-  /** Gives a file that the app has made to the user: in his downloads, or opened where the system keeps files apart. */
-  async handOut(file: Blob, name: string, contentType: string): Promise<void> {
+  /**
+   * Shows a file in a viewer of the device, which logs its use under the time of the opening. Where there is no such
+   * viewer, another app opens the file.
+   */
+  async openInNativeViewer(path: string, contentType: string, openedAt: number, fileName: string): Promise<void> {
+    const address = (await addressOf(path)).replace(/^file:\/+/, '/');
+    const player = pluginFace('videoPlayer');
+    const mimeType = DeviceFileUtil.getMimeType(contentType);
+    const isPlayed = ['VIDEO', 'ZIP'].includes(contentType) && player?.playfile;
+    if (!hasNativeShell() || !(isPlayed || mimeType)) return DeviceFileUtil.openFile(path, contentType, fileName);
+    const viewing = isPlayed
+      ? new Promise((resolve, reject) => player.playfile!([address, String(openedAt)], resolve, reject))
+      : exec('PdfViewer', 'showPdf', [address, mimeType, String(openedAt)]);
+    // A viewer may answer only when the user has left it.
+    const timeLimit = new Promise((resolve) => setTimeout(resolve, 500));
+    const hasFailed = await Promise.race([viewing, timeLimit]).then(
+      () => false,
+      () => true,
+    );
+    if (hasFailed) await DeviceFileUtil.openFile(path, contentType, fileName);
+  },
+
+  /**
+   * Gives the user a file that the app has made. Browsers and Android save it in his downloads. On other devices, which
+   * have no common folder, it is opened.
+   */
+  async saveForUser(file: Blob, name: string, contentType: string): Promise<void> {
     // Names are made of titles, "M/S Rao & Sons" for instance, which must not lead into another folder.
     const fileName = name.replace(/[\\/:*?"<>|]/g, '_');
     if (!hasNativeShell()) return saveInBrowser(file, fileName);

@@ -34,10 +34,10 @@ test.each([
   ['touchid', 'checkSupport', [s, e], [s, e, 'TouchID', 'availability', [{}]]],
   ['btleConnection', 'disconnect', [s, e, 'd'], [s, e, 'VideoPlayer', 'disconnect', ['d']]],
   ['safe', 'encrypt', ['', 'secret', s, e], undefined],
-])('%s.%s', (entry, operation, given, sent) => {
+])('%s.%s', (entry, operation, args, sent) => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
   installPluginFaces();
-  page.plugins![entry]![operation]!(...given);
+  page.plugins![entry]![operation]!(...args);
   if (sent) expect(exec.mock.calls).toEqual([sent]);
   else expect(exec).not.toHaveBeenCalled();
 });

@@ -1,331 +1,223 @@
 import { messageOf, plainAlert } from '../../base/index.ts';
 import { callBridge, type Callback } from './bridge.ts';
 
-/**
- * Faces of the shell's services, as pages find them in the window's `plugins` table. Names are the shell's own.
- *
- * An operation tells its parameters in order; among them `s` and `e` are the callbacks and `members` an object that
- * holds both. `list` is what goes over the bridge: a parameter's own value, a list of parameters, or fixed values.
- */
-interface Operation {
-  parameters: string[];
-  service: string;
-  action: string;
-  list?: string | string[] | { fixed: unknown[] };
-  /** Callbacks that are no functions stop the call with a line in the console. */
-  validated?: boolean;
-  /** Every answer reaches the success callback. */
-  always?: boolean;
-  /** May be called without its second parameter. */
-  short?: boolean;
-  /** Changes the values before they go. */
-  prepare?: (values: Record<string, unknown>) => { list?: unknown; action?: string } | null;
+/** A function by which pages call a service of the shell. */
+type ServiceFunction = (...values: unknown[]) => void;
+
+function call(success: unknown, error: unknown, service: string, action: string, args?: unknown): void {
+  callBridge((success ?? null) as Callback, (error ?? null) as Callback, service, action, args);
 }
 
-type Extras = Pick<Operation, 'validated' | 'always' | 'short' | 'prepare'>;
-const empty = { fixed: [] };
-
-const on =
-  (service: string) =>
-  (action: string, parameters: string, list?: Operation['list'], extras: Extras = {}): Operation => ({
-    service,
-    action,
-    parameters: parameters.split(' ').filter(Boolean),
-    list,
-    ...extras,
-  });
-
-const validated = { validated: true };
-const short = { short: true };
-
-function camera(service: string, action: string): Record<string, Operation> {
-  return {
-    open: on(service)('open', 'members', empty),
-    [action]: on(service)(action, 's e options', 'options', validated),
-  };
+/** Whether both callbacks are functions; only the error callback may be missing. If not, the console says so. */
+function areCallbacks(success: unknown, error: unknown, service: string, action: string): boolean {
+  const name = action === 'getGPSStatus' ? action : `${service}.${action}`;
+  const isErrorValid = typeof (error ?? (() => {})) === 'function';
+  if (!isErrorValid) console.log(`${name} failure: failure parameter not a function`);
+  else if (typeof success !== 'function') console.log(`${name} failure: success callback parameter must be a function`);
+  return isErrorValid && typeof success === 'function';
 }
 
-function parsedShortcut({ shortcut }: Record<string, unknown>) {
-  if (typeof shortcut !== 'string') return {};
+/** Calls a service only if its callbacks are functions. */
+function callChecked(success: unknown, error: unknown, service: string, action: string, args: unknown): void {
+  if (areCallbacks(success, error, service, action)) call(success, error ?? (() => {}), service, action, args);
+}
+
+/** Like `callChecked`, but every answer reaches the success callback, also a failure. */
+function callForAnyAnswer(success: unknown, error: unknown, service: string, action: string, args: unknown): void {
+  if (areCallbacks(success, error, service, action)) call(success, success, service, action, args);
+}
+
+/** Calls a service for a file. The parameter `params` may be left out; then there is no error callback either. */
+const callForFile =
+  (service: string, action: string): ServiceFunction =>
+  (fileUrl, params, success, error) =>
+    error
+      ? call(success, error, service, action, [fileUrl, params])
+      : call(params, null, service, action, [fileUrl, null]);
+
+const createCamera = (service: string, action: string): Record<string, ServiceFunction> => ({
+  open(callbacks) {
+    const { success, error } = (callbacks ?? {}) as { success?: unknown; error?: unknown };
+    call(success, error, service, 'open');
+  },
+  [action]: (success, error, options) => callChecked(success, error, service, action, options),
+});
+
+/** Returns a face whose functions show exceptions in a message. */
+const withAlerts = (face: Record<string, ServiceFunction>): Record<string, ServiceFunction> =>
+  Object.fromEntries(
+    Object.entries(face).map(([name, run]) => [
+      name,
+      (...values) => {
+        try {
+          run(...values);
+        } catch (error) {
+          plainAlert(` Exception :: pushToken : getToken  [${messageOf(error)}]`);
+        }
+      },
+    ]),
+  );
+
+/** Reads a shortcut, which pages send as JSON. */
+function parseShortcut(shortcut: unknown): unknown {
+  if (typeof shortcut !== 'string') return shortcut;
   try {
-    return { list: [JSON.parse(shortcut)] };
+    return JSON.parse(shortcut);
   } catch (error) {
     console.log('Exception:', error);
-    return {};
+    return shortcut;
   }
 }
 
-const withPath = ({ path }: Record<string, unknown>) => (path ? {} : null);
+/**
+ * The "faces" of the shell's services: objects in the window's `plugins` table, whose functions pages call. All names,
+ * and the order of the parameters, are the shell's own.
+ */
+const faces: Record<string, Record<string, ServiceFunction>> = {
+  pdfViewer: {
+    showPdf: (url) => call(null, null, 'PdfViewer', 'showPdf', url),
+  },
+  unzipper: {
+    extractZip: (zipName) => call(null, null, 'UnzipPlugin', 'readContents', [zipName]),
+  },
+  showstatusbar: {
+    hideStatusBar: (status) => call(null, null, 'showhideStatusBarplugin', 'setStatusbarHidden', [status]),
+  },
+  pushToken: withAlerts({
+    getToken: (success, error, options) => call(success, error, 'PushToken', 'getToken', options),
+    unregister: (success, error) => callChecked(success, error, 'PushToken', 'unregister', []),
+    setApplicationIconBadgeNumber: (success, badge) =>
+      callForAnyAnswer(success, null, 'PushToken', 'setApplicationIconBadgeNumber', [{ badge }]),
+    getAppId: (success, error, options) => call(success, error, 'PushToken', 'getAppId', options),
+  }),
+  fileExistsCheck: {
+    isFileExists: callForFile('FileExistsCheck', 'isFileExists'),
+    dateCheck: (fileUrl, date, success, error) => call(success, error, 'FileExistsCheck', 'dateCheck', [fileUrl, date]),
+    fileDelete: callForFile('FileExistsCheck', 'fileDelete'),
+  },
+  downloader: {
+    downloadFile: callForFile('Downloader', 'downloadFile'),
+  },
+  gpstracking: {
+    enableGeoFencing: (success, error, options) =>
+      callChecked(success, error, 'GpsTracking', 'enableGeoFencing', options),
+    getGeoFenceRecords: (success, error, option) =>
+      callChecked(success, error, 'GpsTracking', 'getGeoFenceRecords', option),
+    getGPSStatus: (success, error, option) => callChecked(success, error, 'GpsTracking', 'getGPSStatus', option),
+    removeGeoFenceRecord: (success, error, option) =>
+      callForAnyAnswer(success, error, 'GpsTracking', 'removeGeoFenceRecord', option),
+    getCurrentLatLong: (success, error, option) =>
+      callForAnyAnswer(success, error, 'GpsTracking', 'getCurrentLatLong', option),
+    showSettingsAlert: (option, success) => call(success, success, 'GpsTracking', 'showSettingsAlert', option),
+    setGPSEnforcedVal: (option) => call(null, null, 'GpsTracking', 'setGPSEnforcedVal', option),
+    showGPSSettings: (option, success, error) => call(success, error, 'GpsTracking', 'showGPSSettings', option),
+  },
+  MultipleFileSelector: {
+    type: (success, error, type) => call(success, error, 'ChooseFiles', 'select', type),
+  },
+  checkAdvertise: {
+    getAdvertisingDetails: (success, error) => call(success, error, 'AdvertiseDetails', 'getAdvertisingDetails'),
+    updateToggleValue: (success, error, toggleValue) =>
+      call(success, error, 'AdvertiseDetails', 'updateToggleValue', [toggleValue]),
+  },
+  privateInfo: {
+    getPrivateInfo: (success, error) => call(success, error, 'PrivateInfo', 'getPrivateInfo'),
+  },
+  touchid: {
+    authenticate: (success, error, params) => call(success, error, 'TouchID', 'authenticate', [params]),
+    checkSupport: (success, error) => call(success, error, 'TouchID', 'availability', [{}]),
+  },
+  loginRedirect: {
+    appResumeRedirect: (success, error) => call(success, error, 'LoginRedirect', 'appResumeRedirect', ['']),
+  },
+  WatchPlugin: {
+    isWatchConnected: (success, error) =>
+      call(success, error, 'WatchConnectivity', 'cordovaGetFileContents', ['hello']),
+    shareCredentialForWatch: (data) =>
+      call(null, null, 'WatchConnectivity', 'cordovaGetFileContentsWithattachemnts', data),
+  },
+  logReader: {
+    readFile: (fileName, success) => call(success, null, 'ManageAttachementsLog', 'getLog', [fileName]),
+    getAllLogs: (fileName, success) => call(success, null, 'ManageAttachementsLog', 'getAllLogs', [fileName]),
+  },
+  btleConnection: {
+    connect: (success, error, data) => call(success, error, 'VideoPlayer', 'connect', data),
+    disconnect: (success, error, data) => call(success, error, 'VideoPlayer', 'disconnect', [data]),
+  },
+  syncgeofence: {
+    syncgeofence: (action, geodata, success, error) =>
+      call(success, error, 'SyncGeofence', String(action), action === 'deletegeofence' ? [geodata] : geodata),
+  },
+  appExit: {
+    openView: (args, success, error) => call(success, error, 'ExitApp', 'openView', args),
+  },
+  appBandwith: {
+    checkBandwidth: (success, error) => call(success, error, 'AppNetworkBandwidth', 'checkBandwidth'),
+    setNetworkOptionVal: (data) => call(null, null, 'AppNetworkBandwidth', 'setNetworkOptionVal', data),
+  },
+  deviceImei: {
+    getDeviceIMEI: (success, error) => call(success, error, 'DeviceDetails', 'getDeviceIMEI'),
+  },
+  indexData: {
+    getIndexData: (success, error, data) => call(success, error, 'IndexData', 'getIndexData', data),
+  },
+  silentNotificationSync: {
+    getSilentData: (success, error, options) =>
+      callChecked(success, error, 'SilentNotificationSync', 'getSilentData', options),
+    removeSilentData: (success, error, option) =>
+      callForAnyAnswer(success, error, 'SilentNotificationSync', 'removeSilentData', option),
+  },
+  AIObjectCamera: createCamera('AIObjectCamera', 'captureImage'),
+  imageViewer: {
+    showImage: (url, success, error) => call(success, error, 'ImageViewer', 'showImage', url),
+  },
+  SyncShortcuts: {
+    syncFavourite: (shortcut, success, error) =>
+      call(success, error, 'SyncShortcuts', 'syncFavourite', [parseShortcut(shortcut)]),
+    removeFavourite: (shortcutName, success, error) =>
+      call(success, error, 'SyncShortcuts', 'removeFavourite', [shortcutName]),
+    isExistfavorite: (shortcutName, success, error) =>
+      call(success, error, 'SyncShortcuts', 'isExistfavorite', [shortcutName]),
+  },
+  TesselSenseCamera: createCamera('TesselSenseCamera', 'openTesselSenseCamera'),
+  StoragePermission: createCamera('StoragePermission', 'openStoragePermission'),
+  MapDirection: {
+    open: (latlng, success, error) => call(success, error, 'MapDirection', 'open', latlng),
+  },
+  openARObject: {
+    open: (success, error, options) => call(success, error, 'OpenARObject', 'open', options),
+  },
+  safe: {
+    encrypt: (path, password, success, error) => path && call(success, error, 'Safe', 'encrypt', [path, password]),
+    decrypt: (path, password, success, error) => path && call(success, error, 'Safe', 'decrypt', [path, password]),
+  },
+  userdetails: {
+    getNumber: (success, error) => call(success, error, 'UserDetails', 'number', ['data']),
+    getEmail: (success, error) => call(success, error, 'UserDetails', 'email', ['data']),
+  },
+  PresentationPlayer: {
+    play: (data, success, error) => call(success, error, 'PresentationPlayer', 'play', [data]),
+    getIndexData: (data, success, error) => call(success, error, 'PresentationPlayer', 'getIndexData', [data]),
+  },
+  // A shell has a face of its own for this service. This one is for browsers.
+  SQLitePlugin: {
+    openDatabase: (success, error, args) => call(success, error, 'SQLitePlugin', 'openDatabase', args),
+    insertItem: (success, error, args) => call(success, error, 'SQLitePlugin', 'insertItem', args),
+    deleteItem: (success, error, args) => call(success, error, 'SQLitePlugin', 'deleteItem', args),
+    selectItem: (success, error, args) => call(success, error, 'SQLitePlugin', 'selectItem', args),
+    selectALL: (success, error, args) => call(success, error, 'SQLitePlugin', 'selectALL', args),
+  },
+  autoSync: {
+    openView: (success, error) => call(success, error, 'AutoSyncWakeUp', 'startService'),
+  },
+  checkfirstlaunch: {
+    firstlaunch: (success, error) => call(success, error, 'FirstLaunch', 'checkfirstlaunch'),
+  },
+};
 
-const files = on('FileExistsCheck');
-const player = on('PresentationPlayer');
-const shortcuts = on('SyncShortcuts');
-const advertising = on('AdvertiseDetails');
-const bandwidth = on('AppNetworkBandwidth');
-const bluetooth = on('VideoPlayer');
-const attachmentLog = on('ManageAttachementsLog');
-const gps = on('GpsTracking');
-const push = on('PushToken');
-const safe = on('Safe');
-const silent = on('SilentNotificationSync');
-const sqlite = on('SQLitePlugin');
-const touch = on('TouchID');
-const user = on('UserDetails');
-const watch = on('WatchConnectivity');
-
-/** Entry in `plugins`, the face's class name, its operations. An entry that is taken stays as it is. */
-const faces: [entry: string, face: string, operations: Record<string, Operation>][] = [
-  ['pdfViewer', 'PdfViewer', { showPdf: on('PdfViewer')('showPdf', 'url', 'url') }],
-  ['unzipper', 'Unzipper', { extractZip: on('UnzipPlugin')('readContents', 'zipName', ['zipName']) }],
-  [
-    'showstatusbar',
-    'ShowStatusBar',
-    { hideStatusBar: on('showhideStatusBarplugin')('setStatusbarHidden', 'status', ['status']) },
-  ],
-  [
-    'pushToken',
-    'PushToken',
-    {
-      getToken: push('getToken', 's e options', 'options'),
-      unregister: push('unregister', 's e', empty, validated),
-      setApplicationIconBadgeNumber: push('setApplicationIconBadgeNumber', 's badge', undefined, {
-        ...validated,
-        always: true,
-        prepare: ({ badge }) => ({ list: [{ badge }] }),
-      }),
-      getAppId: push('getAppId', 's e options', 'options'),
-    },
-  ],
-  [
-    'fileExistsCheck',
-    'FileExistsCheck',
-    {
-      isFileExists: files('isFileExists', 'fileUrl params s e', ['fileUrl', 'params'], short),
-      dateCheck: files('dateCheck', 'fileUrl date s e', ['fileUrl', 'date']),
-      fileDelete: files('fileDelete', 'fileUrl params s e', ['fileUrl', 'params'], short),
-    },
-  ],
-  [
-    'downloader',
-    'Downloader',
-    { downloadFile: on('Downloader')('downloadFile', 'fileUrl params s e', ['fileUrl', 'params'], short) },
-  ],
-  [
-    'gpstracking',
-    'GpsTracking',
-    {
-      enableGeoFencing: gps('enableGeoFencing', 's e options', 'options', validated),
-      getGeoFenceRecords: gps('getGeoFenceRecords', 's e option', 'option', validated),
-      getGPSStatus: gps('getGPSStatus', 's e option', 'option', validated),
-      removeGeoFenceRecord: gps('removeGeoFenceRecord', 's e option', 'option', { ...validated, always: true }),
-      getCurrentLatLong: gps('getCurrentLatLong', 's e option', 'option', { ...validated, always: true }),
-      showSettingsAlert: gps('showSettingsAlert', 'option s e', 'option', { always: true }),
-      setGPSEnforcedVal: gps('setGPSEnforcedVal', 'option', 'option'),
-      showGPSSettings: gps('showGPSSettings', 'option s e', 'option'),
-    },
-  ],
-  ['MultipleFileSelector', 'ChooseFiles', { type: on('ChooseFiles')('select', 's e type', 'type') }],
-  [
-    'checkAdvertise',
-    'AdvertiseDetails',
-    {
-      getAdvertisingDetails: advertising('getAdvertisingDetails', 's e'),
-      updateToggleValue: advertising('updateToggleValue', 's e toggleValue', ['toggleValue']),
-    },
-  ],
-  ['privateInfo', 'PrivateInfo', { getPrivateInfo: on('PrivateInfo')('getPrivateInfo', 's e') }],
-  [
-    'touchid',
-    'TouchID',
-    {
-      authenticate: touch('authenticate', 's e params', ['params']),
-      checkSupport: touch('availability', 's e', { fixed: [{}] }),
-    },
-  ],
-  [
-    'loginRedirect',
-    'LoginRedirect',
-    { appResumeRedirect: on('LoginRedirect')('appResumeRedirect', 's e', { fixed: [''] }) },
-  ],
-  [
-    'WatchPlugin',
-    'WatchConnectivity',
-    {
-      isWatchConnected: watch('cordovaGetFileContents', 's e', { fixed: ['hello'] }),
-      shareCredentialForWatch: watch('cordovaGetFileContentsWithattachemnts', 'data', 'data'),
-    },
-  ],
-  [
-    'logReader',
-    'LogReader',
-    {
-      readFile: attachmentLog('getLog', 'fileName s', ['fileName']),
-      getAllLogs: attachmentLog('getAllLogs', 'fileName s', ['fileName']),
-    },
-  ],
-  [
-    'btleConnection',
-    'BLEConnection',
-    {
-      connect: bluetooth('connect', 's e data', 'data'),
-      disconnect: bluetooth('disconnect', 's e data', ['data']),
-    },
-  ],
-  [
-    'syncgeofence',
-    'SyncGeofence',
-    {
-      syncgeofence: on('SyncGeofence')('', 'action geodata s e', 'geodata', {
-        prepare: ({ action, geodata }) => ({
-          action: String(action),
-          list: action === 'deletegeofence' ? [geodata] : geodata,
-        }),
-      }),
-    },
-  ],
-  ['appExit', 'ExitApp', { openView: on('ExitApp')('openView', 'args s e', 'args') }],
-  [
-    'appBandwith',
-    'AppNetworkBandwidth',
-    {
-      checkBandwidth: bandwidth('checkBandwidth', 's e', empty),
-      setNetworkOptionVal: bandwidth('setNetworkOptionVal', 'data', 'data'),
-    },
-  ],
-  ['deviceImei', 'DeviceDetails', { getDeviceIMEI: on('DeviceDetails')('getDeviceIMEI', 's e') }],
-  ['indexData', 'IndexData', { getIndexData: on('IndexData')('getIndexData', 's e data', 'data') }],
-  [
-    'silentNotificationSync',
-    'SilentNotificationSync',
-    {
-      getSilentData: silent('getSilentData', 's e options', 'options', validated),
-      removeSilentData: silent('removeSilentData', 's e option', 'option', { ...validated, always: true }),
-    },
-  ],
-  ['AIObjectCamera', 'AIObjectCamera', camera('AIObjectCamera', 'captureImage')],
-  ['imageViewer', 'ImageViewer', { showImage: on('ImageViewer')('showImage', 'url s e', 'url') }],
-  [
-    'SyncShortcuts',
-    'SyncShortcuts',
-    {
-      syncFavourite: shortcuts('syncFavourite', 'shortcut s e', ['shortcut'], { prepare: parsedShortcut }),
-      removeFavourite: shortcuts('removeFavourite', 'shortcutName s e', ['shortcutName']),
-      isExistfavorite: shortcuts('isExistfavorite', 'shortcutName s e', ['shortcutName']),
-    },
-  ],
-  ['TesselSenseCamera', 'TesselSenseCamera', camera('TesselSenseCamera', 'openTesselSenseCamera')],
-  ['StoragePermission', 'StoragePermission', camera('StoragePermission', 'openStoragePermission')],
-  ['MapDirection', 'MapDirection', { open: on('MapDirection')('open', 'latlng s e', 'latlng') }],
-  ['openARObject', 'openARObject', { open: on('OpenARObject')('open', 's e options', 'options') }],
-  [
-    'safe',
-    'Safe',
-    {
-      encrypt: safe('encrypt', 'path password s e', ['path', 'password'], { prepare: withPath }),
-      decrypt: safe('decrypt', 'path password s e', ['path', 'password'], { prepare: withPath }),
-    },
-  ],
-  [
-    'userdetails',
-    'UserDetails',
-    {
-      getNumber: user('number', 's e', { fixed: ['data'] }),
-      getEmail: user('email', 's e', { fixed: ['data'] }),
-    },
-  ],
-  [
-    'PresentationPlayer',
-    'PresentationPlayer',
-    {
-      play: player('play', 'data s e', ['data']),
-      getIndexData: player('getIndexData', 'data s e', ['data']),
-    },
-  ],
-  // The shell brings its own face; this one serves an ordinary browser.
-  [
-    'SQLitePlugin',
-    'SQLitePlugin',
-    {
-      openDatabase: sqlite('openDatabase', 's e args', 'args'),
-      insertItem: sqlite('insertItem', 's e args', 'args'),
-      deleteItem: sqlite('deleteItem', 's e args', 'args'),
-      selectItem: sqlite('selectItem', 's e args', 'args'),
-      selectALL: sqlite('selectALL', 's e args', 'args'),
-    },
-  ],
-  ['autoSync', 'AutoSyncWakeUp', { openView: on('AutoSyncWakeUp')('startService', 's e') }],
-  ['checkfirstlaunch', 'FirstLaunch', { firstlaunch: on('FirstLaunch')('checkfirstlaunch', 's e') }],
-];
-
-/** Returns the success and error callbacks of a call, or null if one of them is no function. */
-function validCallbacks(
-  name: string,
-  { parameters }: Operation,
-  success: unknown,
-  error: unknown,
-): [Callback, Callback] | null {
-  const failure = parameters.includes('e') ? (error ?? (() => {})) : null;
-  if (failure !== null && typeof failure !== 'function') {
-    console.log(`${name} failure: failure parameter not a function`);
-    return null;
-  }
-  if (typeof success !== 'function') {
-    console.log(`${name} failure: success callback parameter must be a function`);
-    return null;
-  }
-  return [success as Callback, failure as Callback];
-}
-
-function call(face: string, name: string, operation: Operation, given: unknown[]): void {
-  const values = Object.fromEntries(operation.parameters.map((parameter, index) => [parameter, given[index]]));
-  let [success, error] = [values.s, values.e] as [Callback, Callback];
-  if (operation.parameters[0] === 'members') {
-    const members = given[0] as { success?: Callback; error?: Callback } | undefined;
-    [success, error] = [members?.success ?? null, members?.error ?? null];
-  }
-  if (operation.short && !error) {
-    success = given[1] as Callback;
-    values.params = null;
-  }
-  if (operation.validated) {
-    const label = name === 'getGPSStatus' ? name : `${face}.${name}`;
-    const callbacks = validCallbacks(label, operation, success, error);
-    if (!callbacks) return;
-    [success, error] = callbacks;
-  }
-  const prepared = operation.prepare ? operation.prepare(values) : {};
-  if (!prepared) return;
-  const { list } = operation;
-  const wanted =
-    typeof list === 'string' ? values[list] : Array.isArray(list) ? list.map((part) => values[part]) : list?.fixed;
-  callBridge(
-    success ?? null,
-    (operation.always ? success : error) ?? null,
-    operation.service,
-    prepared.action ?? operation.action,
-    'list' in prepared ? prepared.list : wanted,
-  );
-}
-
-type PluginTable = Record<string, Record<string, (...args: unknown[]) => void>>;
-
-/** Puts every face into the window's `plugins` table, where its entry is free. */
+/** Puts the faces into the window's `plugins` table. Entries that the shell has made stay. */
 export function installPluginFaces(): void {
-  const holder = window as { plugins?: PluginTable };
-  const plugins = (holder.plugins ??= {});
-  for (const [entry, face, operations] of faces) {
-    plugins[entry] ??= Object.fromEntries(
-      Object.entries(operations).map(([name, operation]) => [
-        name,
-        (...given: unknown[]) => {
-          try {
-            call(face, name, operation, given);
-          } catch (error) {
-            if (entry !== 'pushToken') throw error;
-            plainAlert(` Exception :: pushToken : getToken  [${messageOf(error)}]`);
-          }
-        },
-      ]),
-    );
-  }
+  const page = window as { plugins?: Record<string, Record<string, ServiceFunction>> };
+  const plugins = (page.plugins ??= {});
+  for (const [entry, face] of Object.entries(faces)) plugins[entry] ??= { ...face };
 }

@@ -19,17 +19,23 @@ const hideStatusBar = (hidden: number) =>
     .exec('showhideStatusBarplugin', 'setStatusbarHidden', [hidden])
     .catch((error) => writeLog(messageOf(error)));
 
-/** A presentation ends by going to the page ClosePresentation.html. Without a toolbar it has the whole screen. */
+/**
+ * Opens a presentation in the in-app browser, which closes when the presentation goes to the page
+ * ClosePresentation.html. If `toolbar` is "false", the presentation has the whole screen.
+ */
 export function inAppBrow(url: string, toolbar?: string): void {
-  const bare = toolbar === 'false';
-  if (bare) void hideStatusBar(1);
-  const opened = openInAppBrowser(url.includes(' ') ? encodeURI(url) : url, `location=no${bare ? ',toolbar=no' : ''}`);
-  const started = (event: { url?: string }) => event.url?.includes('ClosePresentation.html') && opened?.close();
-  const ended = () => {
-    opened?.removeEventListener?.('loadstart', started);
-    opened?.removeEventListener?.('exit', ended);
-    if (bare) void hideStatusBar(0);
+  const isFullScreen = toolbar === 'false';
+  if (isFullScreen) void hideStatusBar(1);
+  const opened = openInAppBrowser(
+    url.includes(' ') ? encodeURI(url) : url,
+    `location=no${isFullScreen ? ',toolbar=no' : ''}`,
+  );
+  const closeAtEndPage = (event: { url?: string }) => event.url?.includes('ClosePresentation.html') && opened?.close();
+  const onExit = () => {
+    opened?.removeEventListener?.('loadstart', closeAtEndPage);
+    opened?.removeEventListener?.('exit', onExit);
+    if (isFullScreen) void hideStatusBar(0);
   };
-  opened?.addEventListener?.('loadstart', started);
-  opened?.addEventListener?.('exit', ended);
+  opened?.addEventListener?.('loadstart', closeAtEndPage);
+  opened?.addEventListener?.('exit', onExit);
 }

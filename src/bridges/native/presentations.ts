@@ -4,16 +4,15 @@ import { deviceFolders } from './device-files.ts';
 import { inAppBrow } from './in-app-browser.ts';
 import { nativeShell } from './shell.ts';
 
-const folder = `/${deviceFolders.documents}/`;
+const documentsPath = `/${deviceFolders.documents}/`;
 
 /**
- * Presentations are files of the device, out of the folder of documents. An address that only passes through the folder
- * is none of them.
+ * Whether an address names a file in the device's folder of documents. "..", which leads out of it, is resolved first.
  */
 export function isPresentation(address: string): boolean {
   try {
     const { protocol, host, pathname } = new URL(address, 'file:///');
-    return protocol === 'file:' && !host && pathname.includes(folder);
+    return protocol === 'file:' && !host && pathname.includes(documentsPath);
   } catch {
     return false;
   }
@@ -25,32 +24,34 @@ const kindOf = (name: string) =>
 
 const sleep = (time: number) => new Promise<void>((resolve) => setTimeout(resolve, time));
 
-/** Calls a service that refuses at once, and may not answer at all when all is well. */
-const begin = (service: string, action: string, args: unknown[]) =>
+/**
+ * Calls a service that reports failures at once, but may never report success. So the promise resolves after a moment.
+ */
+const startService = (service: string, action: string, args: unknown[]) =>
   Promise.race([nativeShell.exec(service, action, args), sleep(500)]);
 
 /** Returns an address without its scheme, as these services expect it. */
-const bare = (address: string) => address.replace('file:///', '');
+const withoutScheme = (address: string) => address.replace('file:///', '');
 
 /** Unpacks an archive beside itself and returns its first page. */
 async function unpack(address: string): Promise<string> {
-  const first = `${address.replace('.zip', '')}/index.html`;
-  const isThere = async () => (await nativeShell.files.info(first)) !== null;
-  if (await isThere()) return first;
-  await begin('UnzipPlugin', 'readContents', [bare(address)]);
+  const firstPage = `${address.replace('.zip', '')}/index.html`;
+  const isThere = async () => (await nativeShell.files.info(firstPage)) !== null;
+  if (await isThere()) return firstPage;
+  await startService('UnzipPlugin', 'readContents', [withoutScheme(address)]);
   for (let tries = 0; !(await isThere()); tries++) {
     if (tries === 50) throw new Error('The presentation could not be unpacked.');
     await sleep(200);
   }
-  return first;
+  return firstPage;
 }
 
 const players: Record<ReturnType<typeof kindOf>, (address: string, brand: Brand) => Promise<unknown>> = {
   film(address, brand) {
-    const flow = flowOf(brand, address.slice(address.indexOf(folder)));
-    return begin('PresentationPlayer', 'play', [JSON.stringify(flow)]);
+    const playerData = flowOf(brand, address.slice(address.indexOf(documentsPath)));
+    return startService('PresentationPlayer', 'play', [JSON.stringify(playerData)]);
   },
-  pdf: (address) => begin('PdfViewer', 'showPdf', [bare(address), 'application/pdf']),
+  pdf: (address) => startService('PdfViewer', 'showPdf', [withoutScheme(address), 'application/pdf']),
   async pages(address, brand) {
     // Android's player shows an archive as it is.
     if (VeltoGlobal.getInstance().deviceOS !== 'iOS') return players.film(address, brand);

@@ -5,6 +5,8 @@ import { connectionType } from './stand-in/device.ts';
 export interface Position {
   latitude: number;
   longitude: number;
+  /** In metres above the sea, as the device writes it; empty when unknown. */
+  altitude?: string;
   place: string;
   accuracy: string;
 }
@@ -28,11 +30,11 @@ export interface DeviceFileInfo {
 }
 
 /**
- * Files in the app's own folder on the device. Paths are relative to it; an address, as cameras and pickers give it,
- * names a file anywhere. A folder is there as long as it holds files.
+ * Files in the app's own folder on the device. Paths are relative to that folder. Cameras and pickers return addresses,
+ * which name files anywhere on the device. A folder exists as long as it holds files.
  */
 export interface DeviceFiles {
-  /** Address of that folder, with a slash at its end. */
+  /** Returns the address of the app's folder, with a slash at its end. */
   folder(): Promise<string>;
   read(path: string): Promise<Blob | null>;
   info(path: string): Promise<DeviceFileInfo | null>;
@@ -72,8 +74,8 @@ export interface NativeShell {
   files: DeviceFiles;
 }
 
-/** Returns the text of a service, also if the service reports it as a failure. */
-const told = async (service: string, action: string, argument: unknown): Promise<string> =>
+/** Returns the answer of a service as a text, also if the service reports a failure. */
+const askForText = async (service: string, action: string, argument: unknown): Promise<string> =>
   checkNull(await exec(service, action, [argument]).catch(messageOf));
 
 export const isPoor = (bandwidth: string): boolean => bandwidth.includes('POOR');
@@ -96,6 +98,7 @@ export const nativeShell: NativeShell = {
     return {
       latitude: Number(getValueByTagName(xml, 'LATITUDE')),
       longitude: Number(getValueByTagName(xml, 'LONGITUDE')),
+      altitude: getValueByTagName(xml, 'ALTITUDE').trim(),
       place: getValueByTagName(xml, 'CURRENT_ADDRESS').trim(),
       accuracy: getValueByTagName(xml, 'ACCURACY').trim(),
     };
@@ -105,8 +108,8 @@ export const nativeShell: NativeShell = {
   async writeSecret(name, value) {
     await exec('SecureStore', 'write', [name, value]);
   },
-  hasFingerprint: async () => (await told('TouchID', 'availability', {})) === 'true',
-  askFingerprint: (title) => told('TouchID', 'authenticate', title),
+  hasFingerprint: async () => (await askForText('TouchID', 'availability', {})) === 'true',
+  askFingerprint: (title) => askForText('TouchID', 'authenticate', title),
   sessionEnded: () => exec('NativeSession', 'sessionEnded'),
 
   files: {

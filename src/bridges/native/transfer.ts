@@ -1,11 +1,11 @@
 import { SuiteFailure, type Answer } from '../../contract/index.ts';
 import { callBridge } from './bridge.ts';
 
-/** The device's own transfer carries files that are too large for the page. */
+/** Options of a transfer by the device itself, which can send files that are too large for the page. */
 interface TransferOptions {
   signal?: AbortSignal;
   /** Called with the part that has been transferred, from 0 to 1. */
-  onProgress?: (part: number) => void;
+  onProgress?: (fraction: number) => void;
 }
 
 interface Progress {
@@ -21,7 +21,7 @@ const failures: Record<number, string> = {
   4: 'Request aborted by user',
 };
 
-/** The device's account of a failed transfer. A server that answered with an error status counts as one. */
+/** Details of a failed transfer. An answer with an error status counts as a failure, too. */
 interface TransferError {
   code?: number;
   http_status?: number;
@@ -29,7 +29,7 @@ interface TransferError {
   body?: string | null;
 }
 
-/** The words for a failed transfer. */
+/** Returns the message to the user for a failed transfer. */
 export function transferErrorText(error: unknown): string {
   const { code = 0, http_status: status } = (error ?? {}) as TransferError;
   if (status && status !== 200) return `The server has not answered (status ${status}).`;
@@ -46,7 +46,7 @@ function failureOf(error: unknown): Error {
   return code === connectionLost ? new SuiteFailure('network', { words }) : new Error(words, { cause: error });
 }
 
-let transfers = 0;
+let transferCount = 0;
 
 /**
  * Runs a transfer on the device. The service answers several times: with the progress, and at last with the outcome.
@@ -56,17 +56,17 @@ function transfer<T>(
   argsOf: (id: number) => unknown[],
   { signal, onProgress }: TransferOptions,
 ): Promise<T> {
-  const id = ++transfers;
+  const id = ++transferCount;
   return new Promise((resolve, reject) => {
-    const answer = (told: unknown) => {
-      const { lengthComputable, loaded = 0, total = 0 } = (told ?? {}) as Progress;
-      if (lengthComputable === undefined) resolve(told as T);
+    const onAnswer = (value: unknown) => {
+      const { lengthComputable, loaded = 0, total = 0 } = (value ?? {}) as Progress;
+      if (lengthComputable === undefined) resolve(value as T);
       else if (lengthComputable && total) onProgress?.(loaded / total);
     };
     const fail = (error: unknown) => reject(error as Error);
     signal?.throwIfAborted();
     signal?.addEventListener('abort', () => callBridge(null, null, 'FileTransfer', 'abort', [id]));
-    callBridge(answer, fail, 'FileTransfer', action, argsOf(id));
+    callBridge(onAnswer, fail, 'FileTransfer', action, argsOf(id));
   });
 }
 
@@ -78,8 +78,8 @@ export interface DeviceUpload extends TransferOptions {
 }
 
 /**
- * Sends a file by its address on the device; gives the server's answer, whatever its status. Rejects with a
- * `SuiteFailure` when the connection was lost.
+ * Sends a file by its address on the device. Returns the server's answer, also one with an error status. If the
+ * connection was lost, the promise is rejected with a `SuiteFailure`.
  */
 export async function uploadFromDevice(
   fileUrl: string,

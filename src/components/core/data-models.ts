@@ -8,7 +8,7 @@ import { askForJson, isOutOfReach } from './server.ts';
 /** The first value of every stream: the data is still on its way. */
 export const loadingValue = { reponse: 'loading' };
 
-/** Reads the device's data models: named sets of rows, cut by some parameters. */
+/** Reads data models: named sets of rows, which some parameters narrow. The shell is asked first, then the server. */
 @Injectable({ providedIn: 'root' })
 export class DataModelService {
   /**

@@ -8,9 +8,9 @@ export class AppDateAdapter extends NativeDateAdapter {
   override parse(value: unknown): Date | null {
     if (typeof value !== 'string' || !value.includes('/')) return super.parse(value);
     const [day = NaN, month = NaN, year = NaN] = value.split('/').map((part) => (part.trim() ? Number(part) : NaN));
-    const full = year < 100 ? 2000 + year : year;
-    const date = new Date(full, month - 1, day);
-    const isThatDay = date.getFullYear() === full && date.getMonth() === month - 1 && date.getDate() === day;
+    const fullYear = year < 100 ? 2000 + year : year;
+    const date = new Date(fullYear, month - 1, day);
+    const isThatDay = date.getFullYear() === fullYear && date.getMonth() === month - 1 && date.getDate() === day;
     return isThatDay ? date : this.invalid();
   }
 

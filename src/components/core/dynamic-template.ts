@@ -40,8 +40,8 @@ const isRecord = (value: unknown): value is Record<string, unknown> =>
   selector: 'dynamic-template',
   changeDetection: ChangeDetectionStrategy.OnPush,
   template: '',
-  // The class cuts off what reaches beyond the element. Markup with components goes without it, because their
-  // suggestions may do so.
+  // The class cuts off all that reaches beyond the element. Templates with components go without it, because the
+  // components' lists of suggestions need that room.
   host: { '[class.served-markup]': 'hasOnlyMarkup()', '[style.display]': "hasOnlyMarkup() ? 'block' : null" },
 })
 export class DynamicTemplateComponent {
@@ -54,7 +54,7 @@ export class DynamicTemplateComponent {
   readonly onDrillDown = output<TemplateDrillDown>();
   protected readonly hasOnlyMarkup = computed(() => !Object.keys(this.elements()).length);
 
-  private readonly place = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly application = inject(ApplicationRef);
   private readonly injector = inject(Injector);
   private readonly environmentInjector = inject(EnvironmentInjector);
@@ -83,25 +83,25 @@ export class DynamicTemplateComponent {
 
   private draw(draw: DrawTemplate, scope: Scope): void {
     this.clear();
-    this.place.replaceChildren(...draw(scope, (component) => this.create(component)));
+    this.element.replaceChildren(...draw(scope, (component) => this.create(component)));
   }
 
   private create({ name, inputs, events }: TemplateComponent): Node {
     const type = Object.entries(this.elements()).find(([element]) => element.toLowerCase() === name)![1];
     const mirror = reflectComponentType(type)!;
-    const find = <Value>(values: Record<string, Value>, { templateName }: { templateName: string }) =>
+    const findByName = <Value>(values: Record<string, Value>, { templateName }: { templateName: string }) =>
       Object.entries(values).find(([key]) => key.toLowerCase() === templateName.toLowerCase());
     const component = createComponent(type, {
       environmentInjector: this.environmentInjector,
       elementInjector: this.injector,
       bindings: [
-        ...mirror.inputs.flatMap((one) => {
-          const found = find(inputs, one);
-          return found ? inputBinding(one.templateName, () => found[1]) : [];
+        ...mirror.inputs.flatMap((declaration) => {
+          const found = findByName(inputs, declaration);
+          return found ? inputBinding(declaration.templateName, () => found[1]) : [];
         }),
-        ...mirror.outputs.flatMap((one) => {
-          const found = find(events, one);
-          return found ? outputBinding(one.templateName, found[1]) : [];
+        ...mirror.outputs.flatMap((declaration) => {
+          const found = findByName(events, declaration);
+          return found ? outputBinding(declaration.templateName, found[1]) : [];
         }),
       ],
     });

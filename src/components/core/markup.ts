@@ -10,11 +10,11 @@ export class MarkupDirective {
     const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     effect((onCleanup) => {
       const markup = this.qvMarkup();
-      let isWanted = true;
-      onCleanup(() => (isWanted = false));
+      let isCurrent = true;
+      onCleanup(() => (isCurrent = false));
       void loadPurifier()
         .catch(() => wordsOf)
-        .then((purify) => isWanted && element.replaceChildren(purify(markup)));
+        .then((purify) => isCurrent && element.replaceChildren(purify(markup)));
     });
   }
 }

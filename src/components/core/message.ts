@@ -3,8 +3,8 @@ import { outputFromObservable } from '@angular/core/rxjs-interop';
 import { Subject } from 'rxjs';
 
 /**
- * Shows in place of a content that it is loading, has failed or is empty: the first that holds, and nothing when none
- * does. A failure can be tried again where `retry` is listened to.
+ * Shows that a content has failed, is loading or is empty: the first of these that is true, or nothing. A failure has a
+ * button to try again if the parent listens to `retry`.
  */
 @Component({
   selector: 'qv-message',

@@ -15,9 +15,10 @@ import {
   type Type,
 } from '@angular/core';
 import { mdiClose } from '@mdi/js';
-import { getWorkplace, onPressOutside, popupNews, VeltoGlobal } from '../../base/index.ts';
+import { createPageMark, getWorkplace, onPressOutside, popupNews, VeltoGlobal } from '../../base/index.ts';
 import { currentApplication } from './application.ts';
 import { IconComponent } from './icon.ts';
+import { page } from './page.ts';
 
 export interface OverlaySettings {
   /** The title in the bar, which screen readers read out. */
@@ -34,41 +35,22 @@ export interface OverlaySettings {
   hasBar?: boolean;
   /** Handles Back and Escape. True when it has led to another page of the content, so that the overlay stays open. */
   goBack?: () => boolean;
-  /** Decides whether the user may close the overlay. */
+  /** True for a form: the user is asked before he closes it with something entered. */
+  isForm?: boolean;
+  /** Decides whether the user may close the overlay, in place of the question about unsaved work. */
   mayClose?: () => boolean | Promise<boolean>;
 }
 
 type Content = Type<unknown> | TemplateRef<unknown>;
 
 /** Overlays in the order in which they were opened. */
-const open = new Set<OpenOverlay>();
+const openOverlays = new Set<OpenOverlay>();
 
 /** Shows each overlay while the component that it was opened from is in the page, and hides it otherwise. */
-const followPages = (): void => open.forEach((overlay) => overlay.followPage());
-
-const homeName = 'qv-overlay-home';
-
-/** An empty element in the component that an overlay was opened from. It leaves the page and returns with it. */
-function createHome(): HTMLElement {
-  if (!customElements.get(homeName))
-    customElements.define(
-      homeName,
-      class extends HTMLElement {
-        connectedCallback(): void {
-          followPages();
-        }
-        disconnectedCallback(): void {
-          followPages();
-        }
-      },
-    );
-  const home = document.createElement(homeName);
-  home.hidden = true;
-  return home;
-}
+const updateVisibilities = (): void => openOverlays.forEach((overlay) => overlay.updateVisibility());
 
 /** Scroll positions, which the browser may forget while an element is hidden. */
-const positionsIn = (element: Element): [part: Element, left: number, top: number][] =>
+const scrollPositionsIn = (element: Element): [part: Element, left: number, top: number][] =>
   [...element.querySelectorAll('*')].flatMap((part) =>
     part.scrollTop || part.scrollLeft ? [[part, part.scrollLeft, part.scrollTop]] : [],
   );
@@ -78,25 +60,29 @@ export class OpenOverlay<Result = unknown> {
   readonly element = document.createElement('dialog');
   /** Resolves to the result when the overlay closes, or to undefined when the user has left it. */
   readonly closed: Promise<Result | undefined>;
-  private readonly ending: { finish(result?: Result): void } = { finish: () => {} };
-  private readonly home = createHome();
-  private readonly hasHome: boolean;
+  /** Resolves `closed`. As a method, it lets overlays with any kind of result stand in one set. */
+  private readonly closing: { resolve(result?: Result): void } = { resolve: () => {} };
+  /** An empty element in the component that has opened the overlay. It reports when that enters or leaves the page. */
+  private readonly originMark = createPageMark(updateVisibilities);
+  private readonly hasOrigin: boolean;
   private readonly frame: ComponentRef<OverlayFrameComponent>;
-  private positions: ReturnType<typeof positionsIn> = [];
-  private focus: Element | null = null;
+  private scrollPositions: ReturnType<typeof scrollPositionsIn> = [];
+  private lastFocus: Element | null = null;
   private readonly opener = document.activeElement;
   private readonly stopListening = VeltoGlobal.getInstance().events.on('signedIn', () => this.close());
   private isAsking = false;
+  /** Whether closing would lose something that the user has entered. Content without `isForm` may set its own check. */
+  isUnsaved = (): boolean => false;
 
   constructor(
     content: Content,
     readonly settings: OverlaySettings,
   ) {
-    this.closed = new Promise((resolve) => (this.ending.finish = resolve));
+    this.closed = new Promise((resolve) => (this.closing.resolve = resolve));
     const components = [...getWorkplace().querySelectorAll('.qv-root')].filter((one) => one.checkVisibility());
     const component = document.activeElement?.closest('.qv-root') ?? components.at(-1);
-    this.hasHome = Boolean(component);
-    component?.append(this.home);
+    this.hasOrigin = Boolean(component);
+    component?.append(this.originMark);
 
     const { title, size = 'box', width = '500px', height = '' } = settings;
     const { element } = this;
@@ -109,8 +95,10 @@ export class OpenOverlay<Result = unknown> {
       if (!settings.goBack?.()) void this.leave();
     });
     // Some browsers close a dialog at the second Escape, although the first one was prevented.
-    element.addEventListener('close', () => this.isWanted() && !element.open && this.close());
+    element.addEventListener('close', () => this.shouldShow() && !element.open && this.close());
     onPressOutside(element, () => void this.leave());
+    if (settings.isForm)
+      for (const type of ['input', 'change']) element.addEventListener(type, () => (this.isUnsaved = () => true));
     document.body.append(element);
 
     const application = currentApplication();
@@ -124,64 +112,65 @@ export class OpenOverlay<Result = unknown> {
       hostElement: element.appendChild(document.createElement('qv-overlay-frame')),
     });
     application.attachView(this.frame.hostView);
-    open.add(this);
+    openOverlays.add(this);
     this.frame.changeDetectorRef.detectChanges();
     this.frame.instance.fill(content);
     // The content is drawn now, because components that load into it look for their place there.
     this.frame.changeDetectorRef.detectChanges();
-    this.followPage();
+    this.updateVisibility();
   }
 
-  /** Closes the overlay for the user, unless `mayClose` refuses. */
+  /** Closes the overlay for the user, unless he keeps his unsaved work or `mayClose` refuses. */
   async leave(): Promise<void> {
     if (this.isAsking) return;
     this.isAsking = true;
     try {
-      if (await (this.settings.mayClose?.() ?? true)) this.close();
+      const { mayClose = () => !this.isUnsaved() || page.mayCloseComponent(this) } = this.settings;
+      if (await mayClose()) this.close();
     } finally {
       this.isAsking = false;
     }
   }
 
   close(result?: Result): void {
-    if (!open.delete(this)) return;
+    if (!openOverlays.delete(this)) return;
     this.stopListening();
     const hadFocus = this.element.contains(document.activeElement);
     this.element.close();
-    this.home.remove();
+    this.originMark.remove();
     this.frame.destroy();
     this.element.remove();
     if (hadFocus) (this.opener as HTMLElement | null)?.focus({ preventScroll: true });
     popupNews.emit('hide', this);
-    this.ending.finish(result);
+    this.closing.resolve(result);
   }
 
   /** Whether it was opened from a component, or from an overlay in it. */
-  isFrom(component: Element): boolean {
-    const outer = [...open].find(({ element }) => element.contains(this.home));
-    return component.contains(this.home) || Boolean(outer?.isFrom(component));
+  wasOpenedFrom(component: Element): boolean {
+    const outer = [...openOverlays].find(({ element }) => element.contains(this.originMark));
+    return component.contains(this.originMark) || Boolean(outer?.wasOpenedFrom(component));
   }
 
-  private isWanted(): boolean {
-    if (!open.has(this)) return false;
-    const outer = [...open].find(({ element }) => element.contains(this.home));
-    return outer ? outer.isWanted() : !this.hasHome || this.home.isConnected;
+  private shouldShow(): boolean {
+    if (!openOverlays.has(this)) return false;
+    const outer = [...openOverlays].find(({ element }) => element.contains(this.originMark));
+    return outer ? outer.shouldShow() : !this.hasOrigin || this.originMark.isConnected;
   }
 
-  followPage(): void {
+  updateVisibility(): void {
     const { element } = this;
-    const isWanted = this.isWanted();
-    if (isWanted === element.open) return;
-    if (isWanted) {
+    const shouldShow = this.shouldShow();
+    if (shouldShow === element.open) return;
+    if (shouldShow) {
       element.showModal();
-      for (const [part, left, top] of this.positions) part.scrollTo({ left, top, behavior: 'instant' });
-      ((this.focus as HTMLElement | null) ?? this.frame.instance.firstFocus())?.focus({ preventScroll: true });
+      for (const [part, left, top] of this.scrollPositions) part.scrollTo({ left, top, behavior: 'instant' });
+      ((this.lastFocus as HTMLElement | null) ?? this.frame.instance.firstFocus())?.focus({ preventScroll: true });
     } else {
-      this.positions = positionsIn(element);
-      this.focus = element.contains(document.activeElement) ? document.activeElement : null;
+      this.scrollPositions = scrollPositionsIn(element);
+      this.lastFocus = element.contains(document.activeElement) ? document.activeElement : null;
       element.close();
     }
-    popupNews.emit(isWanted ? 'show' : 'hide', this);
+    popupNews.emit(shouldShow ? 'show' : 'hide', this);
   }
 }
 
@@ -198,24 +187,24 @@ export class OpenOverlay<Result = unknown> {
         </button>
       </div>
     }
-    <div class="qv-overlay-content"><ng-container #place /></div>
+    <div class="qv-overlay-content"><ng-container #contentSlot /></div>
   `,
 })
 class OverlayFrameComponent {
   protected readonly overlay = inject(OpenOverlay);
   protected readonly close = mdiClose;
-  private readonly place = viewChild.required('place', { read: ViewContainerRef });
+  private readonly contentSlot = viewChild.required('contentSlot', { read: ViewContainerRef });
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   readonly injector = inject(Injector);
 
   fill(content: Content): void {
     const { inputs = {}, outputs = {} } = this.overlay.settings;
-    if (content instanceof TemplateRef) return void this.place().createEmbeddedView(content, inputs, this);
+    if (content instanceof TemplateRef) return void this.contentSlot().createEmbeddedView(content, inputs, this);
     const bindings = [
       ...Object.entries(inputs).map(([name, value]) => inputBinding(name, isSignal(value) ? value : () => value)),
-      ...Object.entries(outputs).map(([name, hear]) => outputBinding(name, hear as (event: unknown) => void)),
+      ...Object.entries(outputs).map(([name, listener]) => outputBinding(name, listener as (event: unknown) => void)),
     ];
-    this.place().createComponent(content, { bindings });
+    this.contentSlot().createComponent(content, { bindings });
   }
 
   /**
@@ -236,5 +225,5 @@ export const openOverlay = <Result = unknown>(content: Content, settings: Overla
 
 /** Closes all overlays that were opened from a component. Call it when the component ends. */
 export function closeOverlaysOf(component: Element): void {
-  for (const overlay of [...open].reverse()) if (overlay.isFrom(component)) overlay.close();
+  for (const overlay of [...openOverlays].reverse()) if (overlay.wasOpenedFrom(component)) overlay.close();
 }

@@ -5,7 +5,7 @@ import { getWorkplace } from '../../base/index.ts';
 /** Puts menus and pickers into the open dialog, because a dialog of the app makes everything outside it unreachable. */
 @Injectable()
 export class AppOverlays extends OverlayContainer {
-  private readonly places = new WeakMap<Element, HTMLElement>();
+  private readonly dialogContainers = new WeakMap<Element, HTMLElement>();
 
   constructor() {
     super();
@@ -18,14 +18,14 @@ export class AppOverlays extends OverlayContainer {
 
   override getContainerElement(): HTMLElement {
     const dialog = getWorkplace();
-    const container = super.getContainerElement();
-    if (dialog === document.body) return container;
-    let place = this.places.get(dialog);
-    if (!place) {
-      place = Object.assign(document.createElement('div'), { className: container.className });
-      this.places.set(dialog, place);
-      dialog.append(place);
+    const pageContainer = super.getContainerElement();
+    if (dialog === document.body) return pageContainer;
+    let dialogContainer = this.dialogContainers.get(dialog);
+    if (!dialogContainer) {
+      dialogContainer = Object.assign(document.createElement('div'), { className: pageContainer.className });
+      this.dialogContainers.set(dialog, dialogContainer);
+      dialog.append(dialogContainer);
     }
-    return place;
+    return dialogContainer;
   }
 }

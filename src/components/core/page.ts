@@ -9,7 +9,7 @@ export const pictureAddress = (path: string): string => (path.startsWith('/') ? 
 
 export const userName = (): string => localStorage.getItem('userName') ?? '';
 
-/** The page of a desktop browser; the others are laid out for a phone. */
+/** Whether this is the page for desktop browsers. The other pages are laid out for phones. */
 export const isBrowserPage = (): boolean =>
   location.pathname.includes('VeltoBROWSER') || VeltoGlobal.getInstance().callerInterface === 'BROWSER';
 

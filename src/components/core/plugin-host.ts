@@ -28,7 +28,7 @@ export type PluginTable = Record<string, () => Promise<Type<PluginComponent>>>;
 export const compDataOf = (config: PluginConfig): ComponentData =>
   (config.get('compData') as ComponentData | undefined) ?? {};
 
-interface Opened {
+interface OpenComponent {
   name: string;
   targetId: string;
   component: ComponentRef<PluginComponent>;
@@ -43,9 +43,9 @@ interface Opened {
  */
 export class PluginHost {
   /** Open components in the order in which they were opened. */
-  private readonly opened: Opened[] = [];
+  private readonly openComponents: OpenComponent[] = [];
   /** Openings whose code is on its way. */
-  private readonly coming: { name: string; targetId: string }[] = [];
+  private readonly loadingComponents: { name: string; targetId: string }[] = [];
 
   constructor(
     private readonly application: ApplicationRef,
@@ -66,7 +66,7 @@ export class PluginHost {
     if (!load) throw new Error(`"${kind}" is not a part of this version of the app.`);
     const targetId = String(config.get('target-id') ?? '');
     const opening = { name, targetId };
-    this.coming.push(opening);
+    this.loadingComponents.push(opening);
     const type = await load().catch((error: unknown) => {
       this.cancel(opening);
       throw error;
@@ -74,18 +74,18 @@ export class PluginHost {
     if (!this.cancel(opening)) return null;
     const target = document.getElementById(targetId);
     if (!target) throw new Error(`"${name}" has no place in the page.`);
-    const last = this.find(name, targetId);
-    const isDetached = last?.element.parentElement === null;
-    if (last && isDetached && config.cacheComp) {
-      last.emitter.current = emitter;
-      last.config.set(config);
-      target.replaceChildren(last.element);
-      return last.component.instance;
+    const previous = this.find(name, targetId);
+    const isDetached = previous?.element.parentElement === null;
+    if (previous && isDetached && config.cacheComp) {
+      previous.emitter.current = emitter;
+      previous.config.set(config);
+      target.replaceChildren(previous.element);
+      return previous.component.instance;
     }
-    if (last && (isDetached || target.contains(last.element))) this.end(last);
+    if (previous && (isDetached || target.contains(previous.element))) this.end(previous);
     const opened = { name, targetId, ...this.create(type, config, emitter) };
     target.replaceChildren(opened.element);
-    this.opened.push(opened);
+    this.openComponents.push(opened);
     this.application.attachView(opened.component.hostView);
     opened.component.instance.init?.();
     return opened.component.instance;
@@ -98,41 +98,43 @@ export class PluginHost {
 
   /** Ends a component. Without a target it is the one of that name that was opened last. */
   destroy(name: string, targetId?: string): void {
-    const isMeant = (one: { name: string; targetId: string }) => one.name === name && one.targetId === targetId;
-    const opening = this.coming.findLast(targetId === undefined ? (one) => one.name === name : isMeant);
+    const isSame = (one: { name: string; targetId: string }) => one.name === name && one.targetId === targetId;
+    const opening = this.loadingComponents.findLast(targetId === undefined ? (one) => one.name === name : isSame);
     if (opening) this.cancel(opening);
     else this.end(this.find(name, targetId));
   }
 
   /** Ends all components, those that stayed alive too: another user may come. */
   clear(): void {
-    this.coming.length = 0;
-    for (const one of [...this.opened]) this.end(one);
+    this.loadingComponents.length = 0;
+    for (const one of [...this.openComponents]) this.end(one);
   }
 
-  private find(name: string, targetId?: string): Opened | undefined {
-    return this.opened.findLast((one) => one.name === name && (targetId === undefined || one.targetId === targetId));
+  private find(name: string, targetId?: string): OpenComponent | undefined {
+    return this.openComponents.findLast(
+      (one) => one.name === name && (targetId === undefined || one.targetId === targetId),
+    );
   }
 
   /** Cancels an opening. False when it was cancelled before. */
   private cancel(opening: { name: string; targetId: string }): boolean {
-    const place = this.coming.indexOf(opening);
-    if (place >= 0) this.coming.splice(place, 1);
-    return place >= 0;
+    const index = this.loadingComponents.indexOf(opening);
+    if (index >= 0) this.loadingComponents.splice(index, 1);
+    return index >= 0;
   }
 
-  private end(one: Opened | undefined): void {
-    if (!one) return;
-    this.opened.splice(this.opened.indexOf(one), 1);
-    closeOverlaysOf(one.element);
-    one.component.destroy();
-    one.element.remove();
+  private end(opened: OpenComponent | undefined): void {
+    if (!opened) return;
+    this.openComponents.splice(this.openComponents.indexOf(opened), 1);
+    closeOverlaysOf(opened.element);
+    opened.component.destroy();
+    opened.element.remove();
   }
 
-  private create(type: Type<PluginComponent>, first: PluginConfig, listener: PluginEmitter) {
+  private create(type: Type<PluginComponent>, initialConfig: PluginConfig, initialEmitter: PluginEmitter) {
     const element = Object.assign(document.createElement('div'), { className: 'qv-root' });
-    const config = signal(first);
-    const emitter = { current: listener };
+    const config = signal(initialConfig);
+    const emitter = { current: initialEmitter };
     const component = createComponent(type, {
       hostElement: element,
       environmentInjector: this.application.injector,

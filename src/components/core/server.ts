@@ -28,15 +28,15 @@ export async function whileSaving<Answer>(
   send: (signal: AbortSignal) => Promise<Answer>,
   info = 'Saving',
 ): Promise<Answer> {
-  const leaving = new AbortController();
-  const withdraw = busyStack.offerWayOut(() => leaving.abort());
+  const controller = new AbortController();
+  const removeWayOut = busyStack.offerWayOut(() => controller.abort());
   try {
-    return await whileBusy(() => send(leaving.signal), info);
+    return await whileBusy(() => send(controller.signal), info);
   } catch (error) {
-    if (!leaving.signal.aborted) throw error;
+    if (!controller.signal.aborted) throw error;
     throw new Error('The server has not answered yet. Please try again: what has arrived counts once.');
   } finally {
-    withdraw();
+    removeWayOut();
   }
 }
 

@@ -21,10 +21,13 @@ export type CreateComponent = (component: TemplateComponent) => Node;
 /** Nodes of a template, drawn for the names that its expressions see. */
 export type DrawTemplate = (scope: Scope, create: CreateComponent) => Node[];
 
-type Read<Value = unknown> = (scope: Scope) => Value | undefined;
+type Evaluate<Value = unknown> = (scope: Scope) => Value | undefined;
 
-/** An expression that cannot be read leaves its place empty; the rest of the template shows. */
-function read<Value>(text: string, compile: (text: string) => (scope: Scope) => Value): Read<Value> {
+/**
+ * Compiles an expression to a function that never throws. An expression that cannot be read leaves its place empty, and
+ * the rest of the template shows.
+ */
+function compileSafely<Value>(text: string, compile: (text: string) => (scope: Scope) => Value): Evaluate<Value> {
   const attempt = <Result>(run: () => Result): Result | undefined => {
     try {
       return run();
@@ -37,72 +40,83 @@ function read<Value>(text: string, compile: (text: string) => (scope: Scope) => 
   return (scope) => evaluate && attempt(() => evaluate(scope));
 }
 
-/** `Order {{ORDER_NO}} of {{context.DATE}}`; null for a text without placeholders. */
-function readText(text: string): Read<string> | null {
+/** Compiles a text such as `Order {{ORDER_NO}} of {{context.DATE}}`. Null for a text without placeholders. */
+function compileText(text: string): Evaluate<string> | null {
   const pieces = text.split(/\{\{(.*?)\}\}/s);
   if (pieces.length < 2) return null;
-  // Expressions stand at the odd places.
-  const parts = pieces.map((piece, index): Read => (index % 2 ? read(piece.trim(), compileValue) : () => piece));
+  // Every second piece is an expression.
+  const parts = pieces.map((piece, index): Evaluate =>
+    index % 2 ? compileSafely(piece.trim(), compileValue) : () => piece,
+  );
   return (scope) => parts.map((part) => textOf(part(scope))).join('');
 }
 
 /**
- * Loop, condition, bindings and events of an element. They are taken out of the markup, because a browser would not
- * understand them, or because they must not get into the page unchecked.
+ * An element as the server has written it. Its loop, condition, bindings and events are taken out of the markup before
+ * it is sanitised: a browser would not understand them, or they must not get into the page unchecked.
  */
-interface Part {
+interface TemplateElement {
   name: string;
+  /** `*ngFor` */
   loop?: string;
+  /** `*ngIf` */
   condition?: string;
-  bindings: [name: string, value: Read][];
-  events: [name: string, call: Read][];
-  /** Plain attributes, which the inputs of a component take. */
+  /** `[name]="value"`, and attributes with placeholders. */
+  bindings: [name: string, value: Evaluate][];
+  /** `(name)="call"` */
+  events: [name: string, call: Evaluate][];
+  /** All other attributes. They stay in the markup; the inputs of a component take them from here. */
   attributes: [name: string, value: string][];
 }
 
-function takePart(element: Element): Part {
-  const part: Part = { name: element.localName, bindings: [], events: [], attributes: [] };
+/** Reads an element, and removes everything from it but its plain attributes. */
+function extractElement(element: Element): TemplateElement {
+  const source: TemplateElement = { name: element.localName, bindings: [], events: [], attributes: [] };
   for (const { name, value } of [...element.attributes]) {
     const [, bound, event] = /^(?:\[(.+)\]|\((.+)\))$/.exec(name) ?? [];
-    const text = readText(value);
-    if (name === '*ngfor') part.loop = value;
-    else if (name === '*ngif') part.condition = value;
-    else if (bound) part.bindings.push([bound, read(value, compileValue)]);
-    else if (event) part.events.push([event, read(value, compileValue)]);
-    else if (text) part.bindings.push([name, text]);
+    const text = compileText(value);
+    if (name === '*ngfor') source.loop = value;
+    else if (name === '*ngif') source.condition = value;
+    else if (bound) source.bindings.push([bound, compileSafely(value, compileValue)]);
+    else if (event) source.events.push([event, compileSafely(value, compileValue)]);
+    else if (text) source.bindings.push([name, text]);
     // Pictures of the server have its address put before them.
-    else if (name === 'src') part.bindings.push([name, () => value]);
+    else if (name === 'src') source.bindings.push([name, () => value]);
     else {
-      part.attributes.push([name, value]);
+      source.attributes.push([name, value]);
       continue;
     }
     element.removeAttribute(name);
   }
-  return part;
+  return source;
 }
 
-const mark = 'data-template-part';
+/** Returns the functions that run the calls of events, by the events' names. */
+const createHandlers = (events: TemplateElement['events'], scope: Scope) =>
+  events.map(([name, call]) => [name, ($event: unknown) => void call({ ...scope, $event })] as const);
+
+/** Names the `TemplateElement` of an element, by its index, while the markup is sanitised. */
+const indexAttribute = 'data-template-element';
 
 class TemplateCompiler {
-  private readonly parts: Part[] = [];
+  private readonly elements: TemplateElement[] = [];
 
   constructor(
     private readonly components: readonly string[],
     private readonly isValid: AttributeCheck,
   ) {}
 
-  /**
-   * Compiles markup: takes its parts out, sanitises the rest, and puts the parts back into the elements that remain.
-   */
+  /** Compiles markup: reads its elements, sanitises it, and joins what remains with the elements that were read. */
   compile(markup: string, purify: (markup: string) => DocumentFragment): DrawTemplate {
     const { body } = new DOMParser().parseFromString(markup, 'text/html');
     for (const element of body.querySelectorAll('*')) {
-      element.removeAttribute(mark);
-      const part = takePart(element);
-      const isOwn = this.isOwn(part.name);
-      if (!isOwn && !part.loop && !part.condition && !part.bindings.length && !part.events.length) continue;
-      element.setAttribute(mark, String(this.parts.push(part) - 1));
-      if (isOwn) this.standIn(element);
+      element.removeAttribute(indexAttribute);
+      const source = extractElement(element);
+      const needsStandIn = this.needsStandIn(source.name);
+      const isPlain = !source.loop && !source.condition && !source.bindings.length && !source.events.length;
+      if (isPlain && !needsStandIn) continue;
+      element.setAttribute(indexAttribute, String(this.elements.push(source) - 1));
+      if (needsStandIn) this.replaceBySpan(element);
     }
     return this.compileAll(purify(body.innerHTML));
   }
@@ -111,14 +125,14 @@ class TemplateCompiler {
    * Whether an element needs a stand-in while the markup is sanitised: the sanitiser removes buttons and unknown
    * elements.
    */
-  private readonly isOwn = (name: string): boolean =>
+  private readonly needsStandIn = (name: string): boolean =>
     name === 'button' || name === 'ng-container' || this.components.includes(name);
 
-  private standIn(element: Element): void {
-    const other = document.createElement('span');
-    for (const { name, value } of element.attributes) other.setAttribute(name, value);
-    other.append(...element.childNodes);
-    element.replaceWith(other);
+  private replaceBySpan(element: Element): void {
+    const span = document.createElement('span');
+    for (const { name, value } of element.attributes) span.setAttribute(name, value);
+    span.append(...element.childNodes);
+    element.replaceWith(span);
   }
 
   private compileAll(parent: Node): DrawTemplate {
@@ -128,66 +142,63 @@ class TemplateCompiler {
 
   private compileNode(node: ChildNode): DrawTemplate {
     if (!(node instanceof Element)) {
-      const text = node instanceof Text ? readText(node.data) : null;
+      const text = node instanceof Text ? compileText(node.data) : null;
       return (scope) => [text ? document.createTextNode(text(scope) ?? '') : node.cloneNode()];
     }
-    const part = this.parts[Number(node.getAttribute(mark) ?? -1)];
-    if (!part) {
-      const drawChildren = this.compileAll(node);
-      return (scope, create) => {
-        const copy = node.cloneNode(false) as Element;
-        copy.append(...drawChildren(scope, create));
-        return [copy];
-      };
+    const source = this.elements[Number(node.getAttribute(indexAttribute) ?? -1)];
+    if (!source) return this.compileHtml(node);
+    let draw = this.compileElement(node, source);
+    if (source.condition !== undefined) {
+      const [isTrue, inner] = [compileSafely(source.condition, compileExpression), draw];
+      draw = (scope, create) => (isTrue(scope) ? inner(scope, create) : []);
     }
-    let draw = this.compilePart(node, part);
-    if (part.condition !== undefined) {
-      const [holds, inner] = [read(part.condition, compileExpression), draw];
-      draw = (scope, create) => (holds(scope) ? inner(scope, create) : []);
-    }
-    return part.loop === undefined ? draw : this.compileLoop(part.loop, draw);
+    return source.loop === undefined ? draw : this.compileLoop(source.loop, draw);
   }
 
-  private compilePart(element: Element, { name, bindings, events, attributes }: Part): DrawTemplate {
+  private compileElement(element: Element, source: TemplateElement): DrawTemplate {
+    const { name, bindings, events, attributes } = source;
+    if (name === 'ng-container') return this.compileAll(element);
+    if (!this.components.includes(name)) return this.compileHtml(element, source);
+    return (scope, create) => {
+      const values = bindings.map(([input, value]) => [input, value(scope)] as const);
+      const inputs = Object.fromEntries([...attributes, ...values]);
+      return [create({ name, inputs, events: Object.fromEntries(createHandlers(events, scope)) })];
+    };
+  }
+
+  /** Compiles an element that the page gets itself. One without a `source` has plain attributes alone. */
+  private compileHtml(element: Element, source?: TemplateElement): DrawTemplate {
+    const { name, bindings = [], events = [] } = source ?? {};
     const drawChildren = this.compileAll(element);
-    if (name === 'ng-container') return drawChildren;
-    const callsIn = (scope: Scope) =>
-      events.map(([event, call]) => [event, ($event: unknown) => void call({ ...scope, $event })] as const);
-    if (this.components.includes(name))
-      return (scope, create) => {
-        const values = bindings.map(([input, value]) => [input, value(scope)] as const);
-        const inputs = Object.fromEntries([...attributes, ...values]);
-        return [create({ name, inputs, events: Object.fromEntries(callsIn(scope)) })];
-      };
     let model = element.cloneNode(false) as HTMLElement;
     if (name === 'button') {
       model = document.createElement('button');
       for (const attribute of element.attributes) model.setAttribute(attribute.name, attribute.value);
       model.setAttribute('type', 'button');
     }
-    model.removeAttribute(mark);
+    model.removeAttribute(indexAttribute);
     return (scope, create) => {
       const copy = model.cloneNode(false) as HTMLElement;
       for (const [attribute, value] of bindings) setAttribute(copy, attribute, value(scope), this.isValid);
-      for (const [event, run] of callsIn(scope)) if (event === 'click') listenToClick(copy, run);
+      for (const [event, run] of createHandlers(events, scope)) if (event === 'click') listenToClick(copy, run);
       copy.append(...drawChildren(scope, create));
       return [copy];
     };
   }
 
-  /** `let row of context; let i = index` */
+  /** Compiles a loop such as `let row of context; let i = index`. */
   private compileLoop(text: string, draw: DrawTemplate): DrawTemplate {
     const [, name, list = '', rest = ''] = /^\s*let\s+([\w$]+)\s+of\s+([^;]+);?(.*)$/s.exec(text) ?? [];
-    const [, before, behind] = /let\s+([\w$]+)\s*=\s*index|index\s+as\s+([\w$]+)/.exec(rest) ?? [];
+    const [, assignedName, aliasName] = /let\s+([\w$]+)\s*=\s*index|index\s+as\s+([\w$]+)/.exec(rest) ?? [];
     if (!name) writeLog(`The template's loop "${text}" cannot be read`);
-    const rows = read(name ? list : '[]', compileValue);
-    const place = before ?? behind;
+    const rows = compileSafely(name ? list : '[]', compileValue);
+    const indexName = assignedName ?? aliasName;
     return (scope, create) => {
-      const all = rows(scope);
-      if (!Array.isArray(all)) return [];
-      return all.flatMap((row: unknown, index) => {
+      const listRows = rows(scope);
+      if (!Array.isArray(listRows)) return [];
+      return listRows.flatMap((row: unknown, index) => {
         const names = { ...scope, [name!]: row };
-        return draw(place ? { ...names, [place]: index } : names, create);
+        return draw(indexName ? { ...names, [indexName]: index } : names, create);
       });
     };
   }

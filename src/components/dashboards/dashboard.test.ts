@@ -63,14 +63,14 @@ test('what is entered as a date and is none is not applied', async () => {
   await open('stock_ledger');
   await page.getByRole('button', { name: 'Filter' }).click();
   const date = page.getByRole('textbox', { name: 'Date' });
-  const asked = () => suite.requests.filter(({ url }) => url.includes('StockMoves')).map(({ url }) => url);
-  await expect.poll(() => asked().length).toBe(1);
+  const requestedAddresses = () => suite.requests.filter(({ url }) => url.includes('StockMoves')).map(({ url }) => url);
+  await expect.poll(() => requestedAddresses().length).toBe(1);
   for (const text of ['32/01/2027', '2/1/2027']) {
     await date.fill(text);
     await page.getByRole('button', { name: 'Apply' }).click();
   }
-  await expect.poll(() => asked().length).toBe(2);
-  expect(asked()[1]).toContain('move_date=02%2F01%2F2027');
+  await expect.poll(() => requestedAddresses().length).toBe(2);
+  expect(requestedAddresses()[1]).toContain('move_date=02%2F01%2F2027');
 });
 
 test.each([
@@ -98,7 +98,7 @@ test('a tile that cannot show what came leaves the others alone, and shows what 
   await expect.poll(() => textOf('Best customers')).toContain('cannot be shown');
   await expect.poll(() => textOf('Orders')).toContain('SO-');
   ask.mockImplementation(askSuite);
-  dashboard.wantedAt.set(1);
+  dashboard.refreshedAt.set(1);
   await expect.poll(() => tile('Best customers')!.querySelector('canvas')?.ariaLabel).toMatch(/^Best customers: \w/);
 });
 
@@ -187,11 +187,11 @@ test('a dashboard that is opened for a row shows what belongs to it, and keeps i
 });
 
 /** Every tile that the test kind has drawn, with its host. */
-const seen: { tile: TileData; host: TileHost }[] = [];
+const drawnTiles: { tile: TileData; host: TileHost }[] = [];
 tileKinds['test-tile'] = {
   load: async () => TestTileComponent,
   inputs: (tile, host) => {
-    seen.push({ tile, host });
+    drawnTiles.push({ tile, host });
     return {
       text: rowsOf(tile.data)
         .map((row) => `${String(row.ORDER_NO)} ${String(row.REGION)}`)
@@ -199,7 +199,7 @@ tileKinds['test-tile'] = {
     };
   },
 };
-const lastHost = () => seen.at(-1)!.host;
+const lastHost = () => drawnTiles.at(-1)!.host;
 
 async function openWithDrillDowns(): Promise<OpenDashboard> {
   const { askSuite } = pageFunctions;
@@ -262,7 +262,9 @@ test('two quick taps open one tile, and Back leads to where the page was', async
   expect(document.querySelector('.qv-tile-opened')).toBeNull();
 });
 
-test('progress of jobs is not asked for again while a slow answer is on its way', async ({ onTestFinished }) => {
+test('progress of jobs is asked for once at a time, and the tile does not fade meanwhile', async ({
+  onTestFinished,
+}) => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   onTestFinished(() => void vi.useRealTimers());
   await open('upload_jobs');
@@ -273,24 +275,22 @@ test('progress of jobs is not asked for again while a slow answer is on its way'
   vi.advanceTimersByTime(5000);
   await expect.poll(count).toBe(before + 1);
   vi.advanceTimersByTime(5000);
-  await expect.poll(() => document.querySelector('.qv-tile-waits')).toBeNull();
-  expect(count()).toBe(before + 1);
-  vi.advanceTimersByTime(5000);
-  await expect.poll(count).toBe(before + 2);
+  expect([count(), document.querySelector('.qv-tile-waits')]).toEqual([before + 1, null]);
+  await expect.poll(() => (vi.advanceTimersByTime(5000), count())).toBe(before + 2);
 });
 
 test('a reload that fails leaves the tile as it was, and inputs are computed once for each change', async () => {
   await openWithDrillDowns();
-  const count = seen.length;
+  const count = drawnTiles.length;
   const element = document.querySelector('test-tile');
   lastHost().setTotal('12 orders');
   await expect.poll(() => textOf('Top')).toContain('12 orders');
   suite.try('status500', { match: 'SalesOrdersServlet' });
   lastHost().reload();
   await expect.poll(() => textOf('Top')).toContain('status 500');
-  expect([document.querySelector('test-tile'), seen.length]).toEqual([element, count]);
+  expect([document.querySelector('test-tile'), drawnTiles.length]).toEqual([element, count]);
   expect(textOf('Top')).toContain('SO-');
   lastHost().reload();
   await expect.poll(() => textOf('Top')).not.toContain('status 500');
-  expect([document.querySelector('test-tile'), seen.length]).toEqual([element, count + 1]);
+  expect([document.querySelector('test-tile'), drawnTiles.length]).toEqual([element, count + 1]);
 });

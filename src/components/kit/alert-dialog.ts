@@ -75,26 +75,26 @@ export class AlertDialogComponent {
 export type AlertAnswer = 'YES' | 'NO' | true;
 
 /**
- * Messages and questions of the components. Each opens a dialog of its own, and its answer comes on a stream of its
- * own.
+ * Shows messages and questions of the components, each in its own dialog. The returned stream emits the answer, and
+ * completes when the dialog has closed.
  */
 @Injectable({ providedIn: 'root' })
 export class AlertDialogService {
   private readonly dialog = inject(MatDialog);
 
-  /** Begins with the empty text; "YES" or "NO" follows. */
+  /** Asks a question. The stream begins with an empty text; "YES" or "NO" follows. */
   confirm(title: string, message: string): Observable<'' | AlertAnswer> {
     return this.open({ title, message, confirmBox: true }, '' as const);
   }
 
-  /** Begins with false; true follows when the user has read it, or "YES" under the title "Success". */
+  /** Shows a message. The stream begins with false; true follows after OK, or "YES" under the title "Success". */
   alert(title: string, message: string, summaryData?: string): Observable<false | AlertAnswer> {
     return this.open({ title, message, confirmBox: false, summaryData }, false as const);
   }
 
   /** Only its own buttons close the dialog. */
-  private open<First>(data: AlertDialogData, first: First): Observable<First | AlertAnswer> {
-    const answer = new BehaviorSubject<First | AlertAnswer>(first);
+  private open<First>(data: AlertDialogData, initialAnswer: First): Observable<First | AlertAnswer> {
+    const answer = new BehaviorSubject<First | AlertAnswer>(initialAnswer);
     const dialog = this.dialog.open<AlertDialogComponent, AlertDialogData, AlertAnswer>(AlertDialogComponent, {
       data,
       maxWidth: 'min(400px, calc(100vw - 32px))',
@@ -102,9 +102,9 @@ export class AlertDialogService {
       closeOnNavigation: false,
     });
     const stopListening = VeltoGlobal.getInstance().events.on('signedIn', () => dialog.close());
-    dialog.afterClosed().subscribe((given) => {
+    dialog.afterClosed().subscribe((closingAnswer) => {
       stopListening();
-      if (given !== undefined) answer.next(given);
+      if (closingAnswer !== undefined) answer.next(closingAnswer);
       answer.complete();
     });
     return answer;

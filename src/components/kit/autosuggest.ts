@@ -32,8 +32,8 @@ import {
   type SuggestItem,
 } from './suggestions.ts';
 
-/** Milliseconds without a key after which the server is asked. */
-const pause = 250;
+/** Milliseconds after the last pressed key until the server is asked. */
+const searchDelay = 250;
 /** A longer list would take the browser too long to draw; typing narrows it. */
 const mostSuggestions = 200;
 
@@ -87,42 +87,42 @@ export class QVAutosuggestComponent {
     const source = this.dataSource();
     return typeof source === 'string' ? source : '';
   });
-  /** All entries of a list of rows. */
-  private readonly listed = computed(() => {
+  /** Entries of `dataSource` when it is a list of rows. */
+  private readonly listedEntries = computed(() => {
     const source = this.dataSource();
     if (typeof source === 'string' || !this.getSuggestData()) return [];
     return this.autoSuggestService.transformData(source, this.isPophelp(), this.displayMetadata());
   });
   /** Entries that the server has found for a typed text. */
-  private readonly found = signal<SuggestItem[]>([]);
+  private readonly foundEntries = signal<SuggestItem[]>([]);
   private readonly isSearching = signal(false);
-  /** Text of the entry that was picked last. While it stands in the box, no entry is picked anew. */
-  private readonly picked = linkedSignal(() => this.qvValue());
+  /** Text of the entry that was picked last. While it stands in the box, leaving the box picks nothing. */
+  private readonly pickedText = linkedSignal(() => this.qvValue());
 
-  protected readonly suggestData = computed(() => (this.address() ? this.found() : this.listed()));
-  protected readonly offered = computed(() => {
+  protected readonly suggestData = computed(() => (this.address() ? this.foundEntries() : this.listedEntries()));
+  protected readonly shownSuggestions = computed(() => {
     const text = this.chipValue().trim().toLowerCase();
     const all = this.suggestData();
-    const isWhole = Boolean(this.address()) || !text || this.chipValue() === this.picked();
-    const suits = ({ value, displaySuggestText }: SuggestItem) =>
+    const isWhole = Boolean(this.address()) || !text || this.chipValue() === this.pickedText();
+    const matches = ({ value, displaySuggestText }: SuggestItem) =>
       `${displaySuggestText} ${value}`.toLowerCase().includes(text);
-    return (isWhole ? all : all.filter(suits)).slice(0, mostSuggestions);
+    return (isWhole ? all : all.filter(matches)).slice(0, mostSuggestions);
   });
 
   constructor() {
     effect((onCleanup) => {
       const [address, text] = [this.address(), this.chipValue().trim()];
       if (!address) return;
-      const isWanted = text.length >= this.minlength() && text !== untracked(this.picked);
+      const isWanted = text.length >= this.minlength() && text !== untracked(this.pickedText);
       let isCurrent = true;
-      const timer = setTimeout(() => isWanted && void this.search(address, text, () => isCurrent), pause);
+      const timer = setTimeout(() => isWanted && void this.search(address, text, () => isCurrent), searchDelay);
       onCleanup(() => {
         isCurrent = false;
         clearTimeout(timer);
       });
       untracked(() => {
         this.isSearching.set(isWanted);
-        if (!isWanted) this.found.set([]);
+        if (!isWanted) this.foundEntries.set([]);
       });
     });
   }
@@ -131,7 +131,7 @@ export class QVAutosuggestComponent {
     try {
       const found = await this.ask(addressOfTyped(address, this.refId(), text));
       if (!isCurrent()) return;
-      this.found.set(found);
+      this.foundEntries.set(found);
       this.fault.set(found.length ? '' : `Nothing found for "${text}".`);
       this.onLoadData.emit(found);
     } catch (error) {
@@ -159,7 +159,7 @@ export class QVAutosuggestComponent {
     if (!text) this.onClear.emit();
   }
 
-  /** Takes the entry with a value, as a chip or for the parent. */
+  /** Picks the entry with a value: it becomes a chip, or goes to the parent. */
   add(text: string): void {
     this.chipToDelete.set('');
     if (!text.trim()) return;
@@ -168,20 +168,20 @@ export class QVAutosuggestComponent {
       if (item) this.addChips([item]);
       this.write('');
     } else if (item) {
-      this.picked.set(item.displayChipText);
+      this.pickedText.set(item.displayChipText);
       this.write(this.clearAftrSelection() ? '' : item.displayChipText);
       this.onSelectionChange.emit(item);
     }
   }
 
-  /** Picks the entry that a typed text stands for, if only one suits. */
+  /** Picks the entry that a typed text stands for, if only one does. */
   protected confirm(): void {
     const text = this.chipValue().trim();
-    if (!text || text === this.picked() || this.isSearching() || this.isPaste()) return;
-    const isMeant = ({ value, displayChipText }: SuggestItem) =>
+    if (!text || text === this.pickedText() || this.isSearching() || this.isPaste()) return;
+    const isExact = ({ value, displayChipText }: SuggestItem) =>
       isSameEntry(value, text) || isSameEntry(displayChipText, text);
-    const exact = this.offered().filter(isMeant);
-    const [item, another] = exact.length ? exact : this.offered();
+    const exact = this.shownSuggestions().filter(isExact);
+    const [item, another] = exact.length ? exact : this.shownSuggestions();
     if (item && !another) this.add(item.value);
     else if (!this.fault()) this.fault.set(`Please choose what "${text}" stands for.`);
   }
@@ -208,7 +208,7 @@ export class QVAutosuggestComponent {
     this.box()?.nativeElement.focus();
   }
 
-  /** Adds the entries of a pasted list that are known, and names the others. */
+  /** Adds the entries of a pasted list of values, and names the values that have no entry. */
   async validateData(event: ClipboardEvent): Promise<void> {
     const text = event.clipboardData?.getData('text/plain') ?? '';
     const codes = readPastedList(text);
@@ -220,15 +220,15 @@ export class QVAutosuggestComponent {
     this.fault.set('');
     try {
       const isListed = ({ value }: SuggestItem) => codes.some((code) => isSameEntry(code, value));
-      const known = this.address()
+      const foundEntries = this.address()
         ? await this.ask(addressOfList(this.address(), codes.join()))
-        : this.listed().filter(isListed);
-      this.addChips(known);
+        : this.listedEntries().filter(isListed);
+      this.addChips(foundEntries);
       this.write('');
-      const unknown = codes.filter((code) => !known.some(({ value }) => isSameEntry(code, value)));
+      const missingCodes = codes.filter((code) => !foundEntries.some(({ value }) => isSameEntry(code, value)));
       // A single word may be the beginning of a name.
-      if (isSingle && unknown.length) this.searchTyped(codes[0]!);
-      else if (unknown.length) this.fault.set(`Not found: ${unknown.join(', ')}`);
+      if (isSingle && missingCodes.length) this.searchTyped(codes[0]!);
+      else if (missingCodes.length) this.fault.set(`Not found: ${missingCodes.join(', ')}`);
     } catch (error) {
       this.write(codes.join(', '));
       this.fault.set(messageOf(error));

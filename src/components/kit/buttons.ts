@@ -63,7 +63,7 @@ export class QVButtonComponent {
   protected readonly autofocus = () => (this.qvAutofocus() ? '' : null);
 }
 
-/** Keeps the place of a button that floats; it draws nothing. */
+/** A placeholder for a floating button. It draws nothing. */
 @Component({ selector: 'qv-fab-button', changeDetection: ChangeDetectionStrategy.OnPush, template: '' })
 export class QVFabButtonComponent {
   readonly uxDesign = input<string>();

@@ -48,7 +48,7 @@ export class EntryBadgeComponent {
   readonly suffix = input('');
 }
 
-/** Entries side by side, each with a button that takes it away. */
+/** Entries side by side, each with a button that removes it. */
 @Component({
   selector: 'qv-chips',
   imports: [EntryBadgeComponent, IconComponent],
@@ -139,7 +139,7 @@ export class QVChipsComponent {
   readonly marked = input('');
   readonly HOST_URL = input('');
   readonly qvDisabled = input(false, { transform: booleanAttribute });
-  /** Tells the index of the chip. */
+  /** Reports the index of the chip whose button was pressed. */
   readonly removed = output<number>();
   protected readonly cancel = mdiCloseCircle;
 }

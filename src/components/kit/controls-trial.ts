@@ -39,19 +39,24 @@ const person = (emp_code: string, empname: string, designation: string, children
   template: `
     <section>
       <h2>Suggestions</h2>
-      <qv-autosuggest qvPlaceholder="Region" [dataSource]="regions" (onSelectionChange)="tell($event)" />
+      <qv-autosuggest qvPlaceholder="Region" [dataSource]="regions" (onSelectionChange)="showEvent($event)" />
       <h2>Chips</h2>
       <qv-autosuggest qvchipEnable isPophelp qvPlaceholder="Sites" minlength="2" [dataSource]="sites" />
     </section>
     <section>
       <h2>Tree</h2>
-      <qv-treeview itemTemplate="right-expand" [items]="people" [selectedValues]="['E2']" (onSelect)="tell($event)" />
+      <qv-treeview
+        itemTemplate="right-expand"
+        [items]="people"
+        [selectedValues]="['E2']"
+        (onSelect)="showEvent($event)"
+      />
     </section>
     <section>
       <h2>Time</h2>
-      <qv-time-picker label="From" qvValue="09:30" (onTimeSelection)="tell($event)" />
+      <qv-time-picker label="From" qvValue="09:30" (onTimeSelection)="showEvent($event)" />
       <h2>Time in one button</h2>
-      <qv-time-picker isCustomTimePicker label="To" (onTimeSelection)="tell($event)" />
+      <qv-time-picker isCustomTimePicker label="To" (onTimeSelection)="showEvent($event)" />
     </section>
     <section>
       <h2>Map</h2>
@@ -67,16 +72,16 @@ const person = (emp_code: string, empname: string, designation: string, children
         }
       </qv-map>
       <ng-template #window let-marker>
-        <button type="button" (click)="tell(marker.label())">EDIT</button>
+        <button type="button" (click)="showEvent(marker.label())">EDIT</button>
       </ng-template>
       <h2>Map of the own position</h2>
-      <qv-map [largeView]="false" (onLocationChange)="tell($event)" />
+      <qv-map [largeView]="false" (onLocationChange)="showEvent($event)" />
     </section>
     <section>
       <h2>Form</h2>
-      <dynamic-form-builder buttonLabel="Add" [fields]="fields" (onSubmit)="tell($event)" />
+      <dynamic-form-builder buttonLabel="Add" [fields]="fields" (onSubmit)="showEvent($event)" />
     </section>
-    <output>{{ told() }}</output>
+    <output>{{ lastEvent() }}</output>
   `,
 })
 export class ControlsTrial {
@@ -94,7 +99,7 @@ export class ControlsTrial {
     { name: 'Office', at: [19.09, 72.9] },
     { name: 'Store', at: [19.09, 72.9] },
   ] as const;
-  protected moved = ({ oldLat, oldLng }: QVMarkerComponent): void => this.tell([oldLat, oldLng]);
+  protected moved = ({ oldLat, oldLng }: QVMarkerComponent): void => this.showEvent([oldLat, oldLng]);
   protected readonly fields: FormField[] = [
     { name: 'name', type: 'text', label: 'Name' },
     { name: 'birth', type: 'date', label: 'Date of birth' },
@@ -118,6 +123,6 @@ export class ControlsTrial {
     { name: 'news', type: 'checkbox', label: 'News by', options: [{ key: 'Mail', value: true }, { key: 'SMS' }] },
     { name: 'photo', type: 'file', label: 'Photo' },
   ];
-  protected readonly told = signal('');
-  protected tell = (event: unknown): void => this.told.set(JSON.stringify(event));
+  protected readonly lastEvent = signal('');
+  protected showEvent = (event: unknown): void => this.lastEvent.set(JSON.stringify(event));
 }

@@ -37,7 +37,7 @@ let count = 0;
         [id]="id"
         [attr.aria-label]="label()"
         [attr.aria-labelledby]="id"
-        [attr.aria-invalid]="misread() ? true : null"
+        [attr.aria-invalid]="invalidText() ? true : null"
         [matDatepicker]="picker"
         [min]="min()"
         [max]="max()"
@@ -56,8 +56,8 @@ let count = 0;
         <qv-icon [path]="icon" />
       </button>
     </span>
-    @if (misread()) {
-      <span class="qv-date-fault" role="alert">"{{ misread() }}" is no date.</span>
+    @if (invalidText()) {
+      <span class="qv-date-fault" role="alert">"{{ invalidText() }}" is no date.</span>
     }
     <mat-datepicker #picker [calendarHeaderComponent]="header" />
   `,
@@ -84,19 +84,19 @@ export class QVDateInputComponent extends FormControlBase<string> {
     }
   });
   /** An entered text that is no date. */
-  readonly misread = linkedSignal({ source: this.qvValue, computation: () => '' });
+  readonly invalidText = linkedSignal({ source: this.qvValue, computation: () => '' });
 
   writeValue(value: string | null): void {
     this.value.set(value ?? '');
-    this.misread.set('');
+    this.invalidText.set('');
   }
 
   protected change({ value, targetElement }: MatDatepickerInputEvent<Date>): void {
-    this.misread.set(value ? '' : (targetElement as HTMLInputElement).value.trim());
+    this.invalidText.set(value ? '' : (targetElement as HTMLInputElement).value.trim());
     const text = value ? formatDate(value, this.dateFormat()) : '';
     // A text that is no date stays in the field.
-    if (!this.misread()) this.value.set(text);
+    if (!this.invalidText()) this.value.set(text);
     this.report(text);
-    if (!this.misread()) this.qvChange.emit(text);
+    if (!this.invalidText()) this.qvChange.emit(text);
   }
 }

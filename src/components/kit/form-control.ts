@@ -8,7 +8,7 @@ export const asFormControl = (type: () => Type<ControlValueAccessor>) => ({
   multi: true,
 });
 
-/** A control whose value a form can read and set. */
+/** Base of controls whose value a form can read and set. They call `report` with each new value. */
 @Directive()
 export abstract class FormControlBase<Value> implements ControlValueAccessor {
   protected readonly formDisabled = signal(false);

@@ -42,13 +42,20 @@ test('a moved marker stands at its new place once that is confirmed, and its add
   await expect.poll(() => MapPage.heard.mock.calls).toHaveLength(1);
   expect((MapPage.heard.mock.calls[0]![0] as Position).longitude).toBeGreaterThan(72.89);
   await expect.poll(() => suite.requests.map(({ url }) => url).join()).toMatch(/ADDRESS&at=19/);
+
+  // The page has the new place, and can take it back.
+  const moved = placeOf();
+  expect(MapPage.longitude()).toBe((MapPage.heard.mock.calls[0]![0] as Position).longitude);
+  MapPage.longitude.set(72.89);
+  await expect.poll(placeOf).toBeLessThan(moved);
 });
 
 test('a position without a latitude stands for the own one, or says that it is not known', async () => {
   let answer = (give: (position: object) => void, _fail: (reason: string) => void) =>
     give({ latitude: 12.97, longitude: 77.59 });
   exportToWindow({
-    getCurrentLatLongPosition: (...given: [(position: object) => void, (reason: string) => void]) => answer(...given),
+    getCurrentLatLongPosition: (...callbacks: [(position: object) => void, (reason: string) => void]) =>
+      answer(...callbacks),
   });
   MapPage.position.set('0,0');
   const element = await show(MapPage);

@@ -14,6 +14,7 @@ import {
   inject,
   input,
   linkedSignal,
+  model,
   output,
   signal,
   untracked,
@@ -23,7 +24,7 @@ import {
 } from '@angular/core';
 import { filter, firstValueFrom } from 'rxjs';
 import { messageOf, writeLog } from '../../base/index.ts';
-import { readPosition, writePlain, type Position } from '../../contract/index.ts';
+import { readPosition, writeCoordinates, type Position } from '../../contract/index.ts';
 import { mapService, MapView, type Pin } from '../../media/index.ts';
 import { isBrowserPage, page } from '../core/page.ts';
 import { AlertDialogService } from './alert-dialog.ts';
@@ -37,8 +38,9 @@ export interface FoundAddress {
 /** A place on a `qv-map`. */
 @Directive({ selector: 'qv-marker' })
 export class QVMarkerComponent {
-  readonly lat = input.required<number>();
-  readonly lng = input.required<number>();
+  /** The place as the parent has set it, or to which the user has moved the marker. */
+  readonly lat = model.required<number>();
+  readonly lng = model.required<number>();
   readonly label = input('');
   readonly draggable = input(false, { transform: booleanAttribute });
   /** Address of the place, once it was looked up. */
@@ -49,7 +51,7 @@ export class QVMarkerComponent {
   /** The parent's record that the marker stands for. */
   readonly extraJSON = input<unknown>();
 
-  /** Position of the marker: the parent's, or the one to which the user has moved it. */
+  /** Position on the map. It lies a little beside `lat` and `lng` where another marker has the same place. */
   readonly position = linkedSignal<Position>(() => ({ latitude: Number(this.lat()), longitude: Number(this.lng()) }), {
     // The parent may set the position that the user has just chosen.
     equal: (one, other) => one.latitude === other.latitude && one.longitude === other.longitude,
@@ -57,6 +59,11 @@ export class QVMarkerComponent {
   readonly address = linkedSignal(() => this.descr());
   /** True while the address belongs to the earlier position. */
   addrAppend = false;
+  moveTo(position: Position): void {
+    this.lat.set(position.latitude);
+    this.lng.set(position.longitude);
+    this.position.set(position);
+  }
   get oldLat(): number {
     return this.position().latitude;
   }
@@ -65,14 +72,15 @@ export class QVMarkerComponent {
   }
 }
 
-const atNull = '0,0';
+/** Coordinates without a position: the map shows that of the device then. */
+const noPosition = '0,0';
 
 /** A marker is moved aside by at most this share of its coordinates. */
-const shift = 1e-6;
-const moveAside = (degrees: number): number => degrees * (1 + (Math.random() * 2 - 1) * shift);
+const largestShift = 1e-6;
+const moveAside = (degrees: number): number => degrees * (1 + (Math.random() * 2 - 1) * largestShift);
 const isBeside = (one: Position, other: Position): boolean =>
   (['latitude', 'longitude'] as const).every(
-    (axis) => Math.abs(one[axis] - other[axis]) <= 3 * shift * Math.abs(one[axis]),
+    (axis) => Math.abs(one[axis] - other[axis]) <= 3 * largestShift * Math.abs(one[axis]),
   );
 
 /**
@@ -114,7 +122,12 @@ const isBeside = (one: Position, other: Position): boolean =>
     }
   `,
   template: `
-    <div #ground class="qv-map" [class.qv-map-large]="largeView()" [class.qv-map-small-screen]="isSmallScreen()"></div>
+    <div
+      #mapElement
+      class="qv-map"
+      [class.qv-map-large]="largeView()"
+      [class.qv-map-small-screen]="isSmallScreen()"
+    ></div>
     @if (information()) {
       <p class="qv-map-text" role="status">{{ information() }}</p>
     }
@@ -134,7 +147,7 @@ const isBeside = (one: Position, other: Position): boolean =>
 })
 export class QVMapComponent extends FormControlBase<string> {
   /** "19.079528,72.896269" */
-  readonly geoPosition = input(atNull);
+  readonly geoPosition = input(noPosition);
   readonly largeView = input(true);
   /** The position of the device, once it was taken over. */
   readonly onLocationChange = output<string>();
@@ -150,9 +163,9 @@ export class QVMapComponent extends FormControlBase<string> {
   private readonly windows = viewChildren<ElementRef<HTMLElement>>('window');
   protected readonly isSmallScreen = signal(isBrowserPage() || innerWidth <= 800);
   protected readonly information = signal('');
-  private readonly ground = viewChild.required<ElementRef<HTMLElement>>('ground');
+  private readonly mapElement = viewChild.required<ElementRef<HTMLElement>>('mapElement');
   private readonly dialogs = inject(AlertDialogService);
-  private readonly ending = inject(DestroyRef);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly view = new MapView({ title: 'Map' });
   /** The position that the map shows, as text: the one that was set, or that of the device. */
   private readonly position = linkedSignal(() => this.geoPosition());
@@ -163,10 +176,10 @@ export class QVMapComponent extends FormControlBase<string> {
 
   constructor() {
     super();
-    this.ending.onDestroy(() => this.view.dispose());
-    afterNextRender(() => this.ground().nativeElement.append(this.view.element));
+    this.destroyRef.onDestroy(() => this.view.dispose());
+    afterNextRender(() => this.mapElement().nativeElement.append(this.view.element));
     // The markers have their positions only after the page was drawn.
-    afterRenderEffect(() => this.arrange());
+    afterRenderEffect(() => this.separateMarkers());
     afterRenderEffect(() => this.draw());
     effect((onCleanup) => {
       const centre = this.centre();
@@ -174,8 +187,8 @@ export class QVMapComponent extends FormControlBase<string> {
       onCleanup(() => (isCurrent = false));
       untracked(() => {
         this.information.set('');
-        if (centre) void this.tellAddress(centre, () => isCurrent);
-        else this.takeOwnPosition(() => isCurrent);
+        if (centre) void this.showAddress(centre, () => isCurrent);
+        else this.showDevicePosition(() => isCurrent);
       });
     });
     afterRenderEffect(() => {
@@ -185,7 +198,7 @@ export class QVMapComponent extends FormControlBase<string> {
   }
 
   writeValue(value: string | null): void {
-    this.position.set(value || atNull);
+    this.position.set(value || noPosition);
   }
 
   onResize(): void {
@@ -193,7 +206,7 @@ export class QVMapComponent extends FormControlBase<string> {
   }
 
   /** Moves markers at exactly the same place aside, so that each can be taken hold of. */
-  private arrange(): void {
+  private separateMarkers(): void {
     const markers = this.markers();
     for (const marker of this.children())
       if (!markers.includes(marker)) writeLog(`Exception in latlng bound: "${marker.label()}" has no position.`);
@@ -211,27 +224,27 @@ export class QVMapComponent extends FormControlBase<string> {
       ...marker.position(),
       title: marker.label() || `Place ${index + 1}`,
       sign: marker.label().charAt(0).toUpperCase(),
-      moved: marker.draggable() ? (to) => void this.multiMarkerDragEnd(marker, to) : undefined,
-      tell: () => {
+      onMove: marker.draggable() ? (to) => void this.multiMarkerDragEnd(marker, to) : undefined,
+      createPopupContent: () => {
         // Markers at one place cover each other, so the window shows all of them.
         const here = markers.filter((other) => isBeside(other.position(), marker.position()));
-        const told = document.createElement('div');
+        const content = document.createElement('div');
         for (const other of here) {
           void this.clickedMarker(other);
-          told.append(windows[markers.indexOf(other)]!.nativeElement);
+          content.append(windows[markers.indexOf(other)]!.nativeElement);
         }
-        return told;
+        return content;
       },
     }));
-    const beside = !pins.length && centre ? [{ ...centre, title: 'The chosen place' }] : [];
-    this.view.draw({ pins, beside, centre, closest: 16 });
+    const extraPins = !pins.length && centre ? [{ ...centre, title: 'The chosen place' }] : [];
+    this.view.draw({ pins, extraPins, centre, maxZoom: 16 });
   }
 
-  private takeOwnPosition(isCurrent: () => boolean): void {
+  private showDevicePosition(isCurrent: () => boolean): void {
     page.getCurrentLatLongPosition(
       (position) => {
         if (!isCurrent()) return;
-        this.position.set(writePlain(position));
+        this.position.set(writeCoordinates(position));
         this.report(this.position());
         this.onLocationChange.emit(this.position());
       },
@@ -249,7 +262,7 @@ export class QVMapComponent extends FormControlBase<string> {
     }
   }
 
-  private async tellAddress(centre: Position, isCurrent: () => boolean): Promise<void> {
+  private async showAddress(centre: Position, isCurrent: () => boolean): Promise<void> {
     const address = await this.findAddress(centre);
     if (!address || !isCurrent()) return;
     this.information.set(address);
@@ -270,12 +283,12 @@ export class QVMapComponent extends FormControlBase<string> {
   async multiMarkerDragEnd(marker: QVMarkerComponent, to: Position): Promise<void> {
     const question = this.dialogs.confirm('Confirm', 'Are you sure, you want to change the location?');
     const answer = await firstValueFrom(question.pipe(filter(Boolean)), { defaultValue: 'NO' });
-    if (this.ending.destroyed) return;
+    if (this.destroyRef.destroyed) return;
     if (answer !== 'YES') return this.draw();
     marker.addrAppend = true;
-    marker.position.set(to);
+    marker.moveTo(to);
     void this.clickedMarker(marker);
-    this.report(writePlain(to));
+    this.report(writeCoordinates(to));
     this.onMarkerChange.emit(marker);
   }
 }

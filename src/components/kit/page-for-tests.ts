@@ -59,7 +59,7 @@ export class KitPage {
   imports: [QVMapComponent, QVMarkerComponent],
   template: `
     <qv-map [geoPosition]="position()" (onLocationChange)="heard($event)" (onMarkerChange)="heard($event.position())">
-      <qv-marker draggable label="Home" [lat]="19.08" [lng]="72.89" />
+      <qv-marker draggable label="Home" [lat]="19.08" [(lng)]="longitude" />
       <qv-marker label="Nowhere" [lat]="unknown" [lng]="72.89" />
       <qv-marker label="Office" descr="1 Old Street" [lat]="19.08" [lng]="72.89" />
     </qv-map>
@@ -67,11 +67,14 @@ export class KitPage {
 })
 export class MapPage {
   static readonly position = signal('19.08,72.89');
+  /** Longitude of the first marker. */
+  static readonly longitude = signal(72.89);
   static readonly heard = vi.fn();
   static shown: MapPage;
   readonly markers = viewChildren(QVMarkerComponent);
   protected readonly unknown = NaN;
   protected readonly position = MapPage.position;
+  protected readonly longitude = MapPage.longitude;
   protected readonly heard = MapPage.heard;
 
   constructor() {

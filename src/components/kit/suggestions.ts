@@ -25,7 +25,7 @@ export interface DisplayMetadata {
 export const isSameEntry = (one: string, other: string): boolean => one.toLowerCase() === other.toLowerCase();
 
 /** Text of a column, whose name may differ in letter case between rows and metadata. */
-function columnOf(row: Record<string, unknown>, name: string): string {
+function columnText(row: Record<string, unknown>, name: string): string {
   const key = Object.keys(row).find((column) => isSameEntry(column, name));
   return key ? String(row[key] ?? '') : '';
 }
@@ -39,13 +39,13 @@ export class AutoSuggestService {
     return rows.map((row) => {
       const [first = '', second] = Object.values(row).map((value) => String(value ?? ''));
       const id = isPophelp && row.id ? String(row.id) : second ? `${second} (${first})` : first;
-      const fill = (template: string | undefined, otherwise: string) =>
-        template?.replace(/<([^<>]+)>/g, (_, column: string) => columnOf(row, column)) ?? otherwise;
+      const fill = (template: string | undefined, fallback: string) =>
+        template?.replace(/<([^<>]+)>/g, (_, column: string) => columnText(row, column)) ?? fallback;
       return {
-        value: valueFields ? columnOf(row, valueFields) : isPophelp ? keyOf(id) : first,
+        value: valueFields ? columnText(row, valueFields) : isPophelp ? keyOf(id) : first,
         displaySuggestText: fill(suggestMetadata, id),
         displayChipText: fill(chipMetadata, nameOf(id)),
-        image: columnOf(row, 'image'),
+        image: columnText(row, 'image'),
       };
     });
   }

@@ -17,13 +17,13 @@ import { mdiClose } from '@mdi/js';
 import { IconComponent } from '../core/icon.ts';
 import { asFormControl, FormControlBase } from './form-control.ts';
 
-let options = 0;
+let optionCount = 0;
 
 /** An option of a select. It draws nothing itself. */
 @Component({ selector: 'qv-option', changeDetection: ChangeDetectionStrategy.OnPush, template: '<ng-content />' })
 export class QVOptionComponent {
   readonly value = input<unknown>();
-  readonly id = input(`qv-option-${options++}`);
+  readonly id = input(`qv-option-${optionCount++}`);
   readonly disabled = input(false, { transform: booleanAttribute });
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   get viewValue(): string {
@@ -42,7 +42,7 @@ export class QVLabelComponent {
 }
 
 /** Kinds of text entry by their elements; the keyboard of a phone follows them. */
-const types: Record<string, string> = {
+const inputTypes: Record<string, string> = {
   'QV-EMAIL': 'email',
   'QV-NUMBER': 'tel',
   'QV-PASSWORD': 'password',
@@ -130,7 +130,7 @@ export class QVTextComponent extends FormControlBase<string> {
   protected readonly isDisabled = computed(() => this.qvDisabled() || this.formDisabled());
   private readonly tag = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement.tagName;
   protected readonly isArea = this.tag === 'QV-TEXTAREA';
-  protected readonly type = types[this.tag] ?? 'text';
+  protected readonly type = inputTypes[this.tag] ?? 'text';
 
   writeValue(value: string | null): void {
     this.text.set(value ?? '');

@@ -23,7 +23,8 @@ export interface TimeSelection {
 }
 type Unit = 'hhTime' | 'mmTime';
 
-const counts: Record<Unit, number> = { hhTime: 24, mmTime: 60 };
+/** Hours of a day, and minutes of an hour. */
+const valuesPerUnit: Record<Unit, number> = { hhTime: 24, mmTime: 60 };
 const pad = (number: number | string): string => String(number).padStart(2, '0');
 const minuteRows = Array.from({ length: 29 }, (_, index) => index + 1);
 
@@ -104,7 +105,7 @@ export class QVTimePickerComponent extends FormControlBase<string> {
     const { key, ctrlKey, metaKey } = event;
     const step = { ArrowUp: 1, ArrowDown: -1 }[key];
     if (step && !this.isLocked()) {
-      this[unit].set(pad((Number(this[unit]()) + step + counts[unit]) % counts[unit]));
+      this[unit].set(pad((Number(this[unit]()) + step + valuesPerUnit[unit]) % valuesPerUnit[unit]));
       this.validate();
     }
     if (step || (key.length === 1 && !/\d/.test(key) && !ctrlKey && !metaKey)) event.preventDefault();
@@ -181,7 +182,7 @@ export class QVTimePickerComponent extends FormControlBase<string> {
     if (this.isHrsClick()) this.selectHH(Math.round(angle * 12));
     else this.selectMM(Math.round((angle * 60) / step) * step);
   }
-  protected letGo(): void {
+  protected showMinutes(): void {
     this.isHrsClick.set(false);
   }
 
@@ -193,7 +194,7 @@ export class QVTimePickerComponent extends FormControlBase<string> {
     else this.selectMM(Number(this.mmTimePopUp()) + step);
   }
 
-  /** Where a number stands on the dial, and the hand behind it. */
+  /** Angle of a number on the dial, and of the hand that points to it. */
   protected angleOf = (number: number, count: number): string => `${(number / count) * 360}deg`;
   protected readonly hand = computed(() =>
     this.isHrsClick() ? this.angleOf(Number(this.hhTimePopUp()), 12) : this.angleOf(Number(this.mmTimePopUp()), 60),

@@ -29,7 +29,7 @@ export interface TreeItem {
 export interface TreeLayout {
   value?: string;
   template?: string;
-  /** Column with the value of the row that a row stands under. */
+  /** Column that names the parent of a row by the parent's value. */
   parent?: string;
 }
 
@@ -37,7 +37,7 @@ const defaultTemplate = `<div class="avatar-text-content">
   <span class="avatar-text">{{empname}}</span> <span class="avatar-sub-text">{{designation}}</span>
 </div>`;
 
-/** Puts rows under the ones that they name. */
+/** Makes a tree of rows: each stands under the row that its parent column names. */
 export function treeOf(rows: readonly (Record<string, unknown> & { id: string })[], layout: TreeLayout): TreeItem[] {
   const { value = '', parent = '' } = layout;
   const items = new Map(
@@ -55,7 +55,8 @@ export function treeOf(rows: readonly (Record<string, unknown> & { id: string })
 }
 
 type CheckState = 'checked' | 'indeterminate' | 'unchecked';
-interface Place {
+/** How an item shows in the tree. The level of the outermost items is 0. */
+interface TreeNode {
   state: CheckState;
   level: number;
 }
@@ -121,7 +122,7 @@ const leavesOf = (item: TreeItem): TreeItem[] =>
           (click)="toggle(item)"
         >
           @if (hasBoxes()) {
-            <mat-pseudo-checkbox [state]="placeOf(item).state" />
+            <mat-pseudo-checkbox [state]="nodeOf(item).state" />
           }
           <span class="qv-tree-content">
             @if (templateOf(item); as template) {
@@ -186,21 +187,21 @@ export class QVTreeviewComponent {
   });
 
   /** State and depth of all items, worked out once for each change. */
-  private readonly places = computed(() => {
-    const places = new Map<TreeItem, Place>();
+  private readonly nodes = computed(() => {
+    const nodes = new Map<TreeItem, TreeNode>();
     const visit = (item: TreeItem, level: number): CheckState => {
       const states = new Set(childrenOf(item).map((child) => visit(child, level + 1)));
       const own = this.checkedLeaves().has(item) ? 'checked' : 'unchecked';
       const state = states.size > 1 ? 'indeterminate' : ([...states][0] ?? own);
-      places.set(item, { state, level });
+      nodes.set(item, { state, level });
       return state;
     };
     for (const item of this.items()) visit(item, 0);
-    return places;
+    return nodes;
   });
-  protected placeOf = (item: TreeItem): Place => this.places().get(item) ?? { state: 'unchecked', level: 0 };
+  protected nodeOf = (item: TreeItem): TreeNode => this.nodes().get(item) ?? { state: 'unchecked', level: 0 };
   protected ariaOf = (item: TreeItem): string =>
-    ({ checked: 'true', indeterminate: 'mixed', unchecked: 'false' })[this.placeOf(item).state];
+    ({ checked: 'true', indeterminate: 'mixed', unchecked: 'false' })[this.nodeOf(item).state];
 
   constructor() {
     afterRenderEffect(() => {
@@ -220,7 +221,7 @@ export class QVTreeviewComponent {
   protected templateOf(item: TreeItem): string {
     if (!item.itemData) return '';
     const templates = this.itemTemplate() === 'multi-key-expand' ? this.itemTemplates() : [];
-    const template = templates[this.placeOf(item).level] ?? templates.at(-1) ?? this.layout()?.template;
+    const template = templates[this.nodeOf(item).level] ?? templates.at(-1) ?? this.layout()?.template;
     return template || ('empname' in item.itemData ? defaultTemplate : '');
   }
 
@@ -228,9 +229,9 @@ export class QVTreeviewComponent {
     if (item.disabled) return;
     if (!this.hasBoxes()) return this.tree().toggle(item);
     const checked = new Set(this.checkedLeaves());
-    const free = leavesOf(item).filter(({ disabled }) => !disabled);
-    const isChecked = free.every((leaf) => checked.has(leaf));
-    for (const leaf of free) {
+    const enabledLeaves = leavesOf(item).filter(({ disabled }) => !disabled);
+    const isChecked = enabledLeaves.every((leaf) => checked.has(leaf));
+    for (const leaf of enabledLeaves) {
       if (isChecked) checked.delete(leaf);
       else checked.add(leaf);
     }

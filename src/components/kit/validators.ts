@@ -26,7 +26,7 @@ abstract class KitValidator implements Validator {
   abstract validate(control: AbstractControl): ValidationErrors | null;
 }
 
-/** Holds a value against a pattern while `validation` is on. The error stands under the validator's name. */
+/** Checks a value against a pattern while `validation` is on. The error stands under the validator's name. */
 @Directive()
 abstract class PatternValidator extends KitValidator {
   abstract readonly expression: () => string | RegExp | undefined;

@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, input, output } from '@angular/core
 import { mdiMagnify } from '@mdi/js';
 import { IconComponent } from '../core/icon.ts';
 
-/** A field whose value comes from a look-up, with what is wrong with it. */
+/** A field whose value is chosen in a look-up, with its error message. */
 @Component({
   selector: 'qv-lookup-field',
   imports: [IconComponent],

@@ -78,16 +78,16 @@ test('a look-up asks again for other values of the form, and for the rest when t
   await application();
   document.body.replaceChildren();
   const question = { object: 'sales_order', field: 'cust_code' };
-  const asked = () =>
+  const lookupParameters = () =>
     suite.requests.map(({ url, body }) => new URLSearchParams(`${url.split('?')[1] ?? ''}&${String(body ?? '')}`));
   for (const site of ['S1', 'S2', 'S2'])
     await loadLookup({ ...question, values: { site }, request: { EDITOR_ID: 'e' } });
-  expect(asked().map((one) => one.get('PARAMXML'))).toEqual(
+  expect(lookupParameters().map((one) => one.get('PARAMXML'))).toEqual(
     ['S1', 'S2'].map((site) => `<Detail1><site><![CDATA[${site}]]></site></Detail1>`),
   );
   suite.requests.length = 0;
   await loadLookup({ object: '', field: 'action', typed: 'x' });
-  expect(asked()[0]!.getAll('ACTION')).toEqual(['AUTO_SEARCH_POPHELP']);
+  expect(lookupParameters()[0]!.getAll('ACTION')).toEqual(['AUTO_SEARCH_POPHELP']);
 
   const answer = openLookup({ ...question, title: 'Customer', typed: 'albion' });
   await expect.element(page.getByText('Albion Stores')).toBeVisible();

@@ -16,9 +16,10 @@ export interface LookupQuestion {
   request?: Partial<Omit<LookupRequest, 'OBJ_NAME' | 'FIELD_NAME' | 'PARAMXML'>>;
 }
 
-/** Layout of the rows, and the keys that are chosen already. */
+/** How the look-up shows its rows, and which of them the user may choose. */
 interface LookupView {
   title?: string;
+  /** True when the user may choose more than one row. */
   several?: boolean;
   /** Keys of the rows that are chosen already. */
   chosen?: readonly string[];

@@ -44,7 +44,10 @@ export class PophelpLayoutDisplayComponent {
 
 type Mode = 'single' | 'multiple' | 'plain' | 'none';
 
-/** "0" one row, "1" several with "Select All", nothing or a greater number a plain list. */
+/**
+ * Reads `multi_opt`. With "0" the user picks one row, and with "1" several, by "Select All" too. No text and greater
+ * numbers show a plain list, anything else shows none.
+ */
 function modeOf(option: string): Mode {
   if (option === '0') return 'single';
   if (option === '1') return 'multiple';
@@ -103,16 +106,19 @@ export class PophelpPickerComponent {
   protected readonly loading = signal(true);
   protected readonly failure = signal('');
   protected readonly searchValue = linkedSignal(() => this.typed());
-  /** The text by which the server narrows the rows. It is empty for a search that needs the other rows, too. */
-  private readonly asked = computed(() => (this.searchValue().startsWith(this.typed()) ? this.typed() : ''));
+  /**
+   * The text by which the server narrows the rows: the one from the field, while the search still begins with it. Any
+   * other search needs all rows.
+   */
+  private readonly serverText = computed(() => (this.searchValue().startsWith(this.typed()) ? this.typed() : ''));
   protected readonly selPophelpDetails = linkedSignal<LookupRequest, readonly LookupRow[]>({
     source: this.request,
     computation: () => [],
   });
   protected readonly listed = computed(() => {
-    const wanted = this.searchValue().trim().toLowerCase();
-    const holds = (row: LookupRow) => Object.values(row).some((text) => text.toLowerCase().includes(wanted));
-    return wanted ? this.pophelpData().filter(holds) : this.pophelpData();
+    const searchText = this.searchValue().trim().toLowerCase();
+    const matches = (row: LookupRow) => Object.values(row).some((text) => text.toLowerCase().includes(searchText));
+    return searchText ? this.pophelpData().filter(matches) : this.pophelpData();
   });
   protected readonly rowLayout = computed(() => {
     const layout = this.layout();
@@ -133,41 +139,42 @@ export class PophelpPickerComponent {
     () => !this.isAllChecked() && this.listed().some((row) => this.isChosen(row)),
   );
   private selectedVal = '';
+  /** Number of taps on the same row, one after another. */
   private count = 0;
-  private questions = 0;
-  /** Keys that are chosen already, but whose rows have not come yet. */
-  private readonly expected = linkedSignal(() => new Set(this.filterValue()));
+  private latestLoad = 0;
+  /** Keys of chosen rows that have not been loaded yet. */
+  private readonly pendingKeys = linkedSignal(() => new Set(this.filterValue()));
 
   constructor() {
     effect(() => {
-      const [request, typed, refresh] = [this.request(), this.asked(), this.refreshData()];
+      const [request, typed, refresh] = [this.request(), this.serverText(), this.refreshData()];
       untracked(() => void this.load(request, typed, refresh));
     });
   }
 
-  protected async load(request = this.request(), typed = this.asked(), refresh = true): Promise<void> {
-    const question = ++this.questions;
+  protected async load(request = this.request(), typed = this.serverText(), refresh = true): Promise<void> {
+    const thisLoad = ++this.latestLoad;
     this.loading.set(true);
     this.failure.set('');
     try {
       const rows = await this.pophelpService.load(request, typed, refresh);
-      if (question !== this.questions) return;
+      if (thisLoad !== this.latestLoad) return;
       this.pophelpData.set(rows);
       this.keepChosen(rows);
       if (!rows.length) this.onResultEmpty.emit();
     } catch (error) {
-      if (question !== this.questions) return;
+      if (thisLoad !== this.latestLoad) return;
       this.failure.set(messageOf(error));
     }
     this.loading.set(false);
   }
 
-  /** Another search brings other rows: those that the user has chosen meanwhile stay chosen. */
+  /** Keeps the choice when other rows are loaded. The chosen ones among them replace their earlier versions. */
   private keepChosen(rows: LookupRow[]): void {
-    const before = new Set(this.selPophelpDetails().map(({ id }) => id));
-    const listed = new Set(rows.map(({ id }) => id));
-    const others = this.selPophelpDetails().filter(({ id }) => !listed.has(id));
-    const isChosen = ({ id }: LookupRow) => this.expected().delete(keyOf(id)) || before.has(id);
+    const chosenIds = new Set(this.selPophelpDetails().map(({ id }) => id));
+    const newIds = new Set(rows.map(({ id }) => id));
+    const others = this.selPophelpDetails().filter(({ id }) => !newIds.has(id));
+    const isChosen = ({ id }: LookupRow) => this.pendingKeys().delete(keyOf(id)) || chosenIds.has(id);
     this.selPophelpDetails.set([...others, ...rows.filter(isChosen)]);
   }
 
@@ -194,7 +201,7 @@ export class PophelpPickerComponent {
     this.submitSelection();
   }
 
-  /** Takes what is checked in the tree. Rows that the search hides stay chosen. */
+  /** Chooses the rows that are checked in the tree. Rows that the search hides stay chosen. */
   valueSelected(values: string[]): void {
     const listed = this.listed();
     const others = this.selPophelpDetails().filter((row) => !listed.includes(row));

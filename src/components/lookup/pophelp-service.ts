@@ -25,16 +25,16 @@ export const fillLayout = (template: string, row: Record<string, unknown>): stri
     Object.hasOwn(row, name) ? escapeHtml(String(row[name] ?? '')) : placeholder,
   );
 
-/** Look-ups that this session has asked the server for. An older copy is for times without a network only. */
-const asked = perSession(() => new Set<string>());
+/** Look-ups that were loaded in this session. Copies of earlier sessions are used only without a network. */
+const loadedLookups = perSession(() => new Set<string>());
 
-/** The last answer of a look-up, and the request that it belongs to: other form values bring other rows. */
+/** A stored answer (`text`), and the form values of its request (`about`): others bring other rows. */
 interface Copy {
   about: string;
   text: string;
 }
 
-/** Earlier versions of the app have kept the answer alone. */
+/** Reads a stored copy. Earlier versions of the app stored the answer alone, which belongs to no request. */
 function readCopy(key: string): Copy | null {
   try {
     return JSON.parse(componentCopies.get(key) ?? 'null') as Copy | null;
@@ -50,9 +50,9 @@ export class PophelpService {
     const { OBJ_NAME, FIELD_NAME, EDITOR_ID, ...form } = request;
     const key = `${userName()}_${OBJ_NAME}.${FIELD_NAME}_${typed}`;
     const about = JSON.stringify(form);
-    const kept = readCopy(key);
-    const copy = kept?.about === about ? kept.text : undefined;
-    if (copy !== undefined && !refresh && asked().has(key + about)) return readLookupRows(copy);
+    const storedCopy = readCopy(key);
+    const copy = storedCopy?.about === about ? storedCopy.text : undefined;
+    if (copy !== undefined && !refresh && loadedLookups().has(key + about)) return readLookupRows(copy);
     const parameters = {
       ...{ OBJ_NAME, ACTION: '', FIELD_NAME, ...form, EDITOR_ID: EDITOR_ID ?? '' },
       [FIELD_NAME.toUpperCase()]: typed,
@@ -63,7 +63,7 @@ export class PophelpService {
       const text = await page.askSuite({ servlet: 'RIAWizardHandlerServlet', parameters, quiet: true });
       const rows = readLookupRows(text);
       componentCopies.put(key, JSON.stringify({ about, text } satisfies Copy));
-      asked().add(key + about);
+      loadedLookups().add(key + about);
       return rows;
     } catch (error) {
       if (copy !== undefined && isOutOfReach(error)) return readLookupRows(copy);

@@ -1,4 +1,4 @@
-import type { EditorScreen } from '../faces/index.ts';
+import type { EditorScreen } from '../interfaces/index.ts';
 import type { SavedTransaction } from '../transaction/index.ts';
 import { SummaryPage } from './summary-page.ts';
 

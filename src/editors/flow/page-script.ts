@@ -1,6 +1,7 @@
 import { debugLog, exportToWindow, messageOf } from '../../base/index.ts';
 
-const act =
+/** Creates a function that changes the summary's button with a given title. */
+const changeButton =
   (run: (button: HTMLButtonElement, style: string) => void) =>
   (title: string, style = ''): void => {
     const buttons = document.querySelectorAll<HTMLButtonElement>('#summaryActionPanel > button');
@@ -8,16 +9,16 @@ const act =
     if (button) run(button, style);
   };
 
-/** Functions by which the object's script changes a button of the summary. They find it by its title. */
+/** Functions by which the object's script changes buttons of the summary. */
 const buttonFunctions = {
-  enableSummaryButton: act((button) => (button.disabled = false)),
-  disableSummaryButton: act((button) => (button.disabled = true)),
-  visibleSummaryButton: act((button) => (button.hidden = false)),
-  inVisibleSummaryButton: act((button) => (button.hidden = true)),
-  styleSummaryButton: act((button, style) => (button.style.cssText = style)),
+  enableSummaryButton: changeButton((button) => (button.disabled = false)),
+  disableSummaryButton: changeButton((button) => (button.disabled = true)),
+  visibleSummaryButton: changeButton((button) => (button.hidden = false)),
+  inVisibleSummaryButton: changeButton((button) => (button.hidden = true)),
+  styleSummaryButton: changeButton((button, style) => (button.style.cssText = style)),
 };
 
-/** Lets the object's own script see each button of the summary, with what was saved. */
+/** Calls the object's script for each button of the summary, with the saved transaction, so that it can change them. */
 export function exportSummaryButtons(titles: string[], dataXml: string): void {
   exportToWindow(buttonFunctions);
   for (const title of titles)

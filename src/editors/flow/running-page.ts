@@ -2,7 +2,7 @@ import { h, Widget } from '../../kit/index.ts';
 
 /** The page that shows while a process runs on the server. The user can leave it meanwhile. */
 export class RunningPage extends Widget {
-  constructor(title: string, goOn: () => void) {
+  constructor(title: string, leave: () => void) {
     super(
       h(
         'section',
@@ -10,7 +10,7 @@ export class RunningPage extends Widget {
         h('div', { class: 'loading-effect' }),
         h('h2', {}, `${title} runs`),
         h('p', {}, 'This may take a while. You hear of it as soon as it has ended.'),
-        h('button', { type: 'button', onclick: goOn }, 'Go on working'),
+        h('button', { type: 'button', onclick: leave }, 'Go on working'),
       ),
     );
   }

@@ -17,9 +17,9 @@ import { performOfflineAction, syncTodaysDashboard } from '../../offline/index.t
 import { deviceValue } from '../../storage/index.ts';
 import { Resources } from '../../styles/index.ts';
 import { getAllFormSummaryXsl, type EditorMode, type SavedTransaction } from '../transaction/index.ts';
-import type { EditorScreen } from '../faces/index.ts';
+import type { EditorScreen } from '../interfaces/index.ts';
 import { exportSummaryButtons } from './page-script.ts';
-import { getSummaryActions, getSummaryForm, getSummaryLinks, kinds } from './summary-actions.ts';
+import { getSummaryActions, getSummaryForm, getSummaryLinks, buttonsByKind } from './summary-actions.ts';
 import './summary.css';
 
 const drawButton = (title: string, picture: Element, run: () => void) =>
@@ -30,7 +30,7 @@ const drawButton = (title: string, picture: Element, run: () => void) =>
     h('span', { class: 'summaryLabel' }, title),
   );
 
-/** The server's markup of what was saved. */
+/** Draws the server's markup of the saved transaction. */
 function drawPreview(html: string): HTMLElement {
   const none = h('span', { id: 'summary_noxslLabel', class: 'noxslmsg-label' }, 'No Preview Available');
   const empty = h('div', { id: 'Summary-noxslPanel' }, none);
@@ -45,10 +45,10 @@ function drawPreview(html: string): HTMLElement {
   return preview;
 }
 
-/** Covers the editor after a save: what was saved, and what can be done next. */
+/** The page that covers the editor after a save, with the saved transaction and the actions that are possible now. */
 export class SummaryPage extends Widget<HTMLDialogElement> {
   private readonly heading: HTMLElement;
-  private readonly news = h('p', { class: 'summary-news', role: 'status' });
+  private readonly notice = h('p', { class: 'summary-news', role: 'status' });
   private preview: HTMLElement;
   private isBusy = false;
 
@@ -60,13 +60,13 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
     const { html, isWaiting, message } = saved;
     this.element.className = `summaryDataPanel ${isWaiting ? 'summary-waiting' : ''}`;
     this.heading = h('h1', { id: 'summary_msgLabel', class: 'msg-label', tabindex: -1 }, message);
-    const state = icon(isWaiting ? mdiClockOutline : mdiCheckCircle);
-    const done = h('img', { id: 'SummaryPage_SummryData_Done', src: Resources.summaryDoneIcon.uri, alt: '' });
+    const statusIcon = icon(isWaiting ? mdiClockOutline : mdiCheckCircle);
+    const closeIcon = h('img', { id: 'SummaryPage_SummryData_Done', src: Resources.summaryDoneIcon.uri, alt: '' });
     const actions = getSummaryActions(screen.transaction, isWaiting);
     this.preview = drawPreview(html);
     this.element.append(
-      h('div', { id: 'Summary-msgPanel', class: 'blurMsgPanel' }, state, this.heading),
-      this.news,
+      h('div', { id: 'Summary-msgPanel', class: 'blurMsgPanel' }, statusIcon, this.heading),
+      this.notice,
       this.preview,
       h('div', { id: 'Summary-borderPanel', class: 'summaryborderPanel' }),
       h(
@@ -75,9 +75,9 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
         ...actions.map(([action, kind]) => this.drawSummaryActionButton(action, kind)),
         // A waiting transaction has no links, because the server does not know it yet.
         ...(isWaiting ? [] : getSummaryLinks(screen.transaction, this.record)).map((link) =>
-          drawButton(link.title.trim(), icon(kinds.link.picture), () => void this.follow(link)),
+          drawButton(link.title.trim(), icon(buttonsByKind.link.picture), () => void this.openLink(link)),
         ),
-        drawButton('Close', done, () => screen.leave()),
+        drawButton('Close', closeIcon, () => screen.leave()),
       ),
     );
   }
@@ -110,7 +110,7 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
       class: isSvg ? 'circle_svg_Icon' : 'circle_Icon',
       src: suiteAddress(`webqxt/images/Summary/${file}`),
       alt: '',
-      onerror: () => picture.replaceWith(icon(kinds[kind].picture)),
+      onerror: () => picture.replaceWith(icon(buttonsByKind[kind].picture)),
     });
     const button: HTMLElement = drawButton(title, picture, () => void this.perform(button, action, kind));
     return button;
@@ -118,31 +118,31 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
 
   // Actions of the buttons
 
-  private readonly steps: Record<ActionKind, (action: ActionInfoBean) => unknown> = {
+  private readonly actionsByKind: Record<ActionKind, (action: ActionInfoBean) => unknown> = {
     begin: () => this.startEditor('A'),
     open: () => this.startEditor('E', this.saved.tranId),
     view: () => {},
     download: async (action) => {
       await downloadRecord(action, this.screen.transaction.objName, this.saved.tranId);
-      this.news.textContent = `${action.title.trim()}: done`;
+      this.notice.textContent = `${action.title.trim()}: done`;
     },
     call: async (action) => {
       const answer = await this.performServiceAction(action);
       if (answer === null) return;
-      this.news.textContent = `${action.title.trim()}: done`;
+      this.notice.textContent = `${action.title.trim()}: done`;
       await this.showChange(readChange(action, answer));
     },
     remove: (action) => (this.saved.isWaiting ? this.removeFromDevice(action) : this.removeFromServer(action)),
   };
 
   private async perform(button: HTMLElement, action: ActionInfoBean, kind: ActionKind): Promise<void> {
-    const { question } = kinds[kind];
+    const { question } = buttonsByKind[kind];
     if (this.isBusy || (question && !(await VeltoAlertBox.getInstance().showConfirm(question)))) return;
     this.isBusy = true;
-    this.news.textContent = '';
+    this.notice.textContent = '';
     button.ariaBusy = 'true';
     try {
-      await this.steps[kind](action);
+      await this.actionsByKind[kind](action);
     } catch (error) {
       tellFailure(error, 'Exception in Summary Page performSummaryAction : ');
     } finally {
@@ -158,7 +158,7 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
   }
 
   /** The linked screen takes the place of the editor: Back leads to what was open before. */
-  private async follow(link: RecordChoice): Promise<void> {
+  private async openLink(link: RecordChoice): Promise<void> {
     if (this.isBusy) return;
     this.isBusy = true;
     try {
@@ -185,8 +185,8 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
   private async removeFromServer(action: ActionInfoBean): Promise<void> {
     const { offline } = this.screen.transaction;
     if ((await this.performServiceAction(action)) === null) return;
-    if (offline?.isKept) {
-      // The device's summary of today counts the transaction, so it must hear of the deletion.
+    if (offline?.isStored) {
+      // The device's summary of today must no longer count the transaction.
       syncTodaysDashboard(offline, offline.forms, 'D');
       void deviceValue('LAST_TRANS_XML').remove();
     }
@@ -194,11 +194,11 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
   }
 
   /** Draws the summary again after an action has changed the record. */
-  private async showChange(told: StatusChange): Promise<void> {
+  private async showChange(change: StatusChange): Promise<void> {
     const { details, objName } = this.screen.transaction;
     const data = parseXml(this.saved.dataXml);
     const head = data.getElementsByTagName('Detail1')[0];
-    for (const [name, value] of Object.entries(applyStatus({}, details.object!, told))) {
+    for (const [name, value] of Object.entries(applyStatus({}, details.object!, change))) {
       const [field] = head?.getElementsByTagName(name) ?? [];
       if (field) field.textContent = value;
     }
@@ -209,8 +209,8 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
   }
 
   /**
-   * Has the server run an action on the saved record. Returns the answer, or null after a failure that the user was
-   * told.
+   * Has the server run an action on the saved record. Returns the answer, or null after a failure, which the user has
+   * seen.
    */
   private async performServiceAction(action: ActionInfoBean): Promise<string | null> {
     const { details, objName } = this.screen.transaction;

@@ -6,24 +6,24 @@ import { defineScreen, replacePlainAlert, VeltoGlobal } from '../../base/index.t
 import { DeviceFileUtil } from '../../bridges/index.ts';
 import { MenuEntry, writeObjectDetails, type ActionInfoBean, type LinkActionInfoBean } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
-import { listKept } from '../../offline/index.ts';
-import type { EditorScreen } from '../faces/index.ts';
+import { listWaiting } from '../../offline/index.ts';
+import type { EditorScreen } from '../interfaces/index.ts';
 import { OpenTransaction, type EditorMode } from '../transaction/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { showSummary } from './index.ts';
 
 /** A screen around an editor that only notes what the summary wants of it. */
 class Screen extends WallToWallPanel implements EditorScreen {
-  readonly asked: string[] = [];
+  readonly calls: string[] = [];
   constructor(readonly transaction: OpenTransaction) {
     super('Sales Orders');
   }
   begin(mode: EditorMode, key = ''): Promise<boolean> {
-    this.asked.push(`begin ${mode} ${key}`.trim());
+    this.calls.push(`begin ${mode} ${key}`.trim());
     return Promise.resolve(true);
   }
   leave(): void {
-    this.asked.push('leave');
+    this.calls.push('leave');
     this.dispose();
   }
 }
@@ -86,10 +86,10 @@ test.each([
   ['Edit', 'begin E SO-1140'],
   ['Delete', 'leave'],
   ['Close', 'leave'],
-])('%s: %s', async (title, asked) => {
+])('%s: %s', async (title, expected) => {
   await save();
   tap(title);
-  await vi.waitFor(() => expect(screen.asked).toEqual([asked]));
+  await vi.waitFor(() => expect(screen.calls).toEqual([expected]));
   expect(order() === undefined).toBe(title === 'Delete');
   await vi.waitFor(() => expect(buttons()).toEqual([]));
 });
@@ -112,10 +112,10 @@ test('what waits on the device can be deleted there, and the server is asked not
   await save('SO-1139', '', true);
   expect(document.body.textContent).toContain('It waits');
   expect(titles()).toEqual(['New', 'Delete', 'Close']);
-  expect(await listKept()).toHaveLength(1);
+  expect(await listWaiting()).toHaveLength(1);
   tap('Delete');
-  await vi.waitFor(() => expect(screen.asked).toEqual(['leave']));
-  expect(await listKept()).toEqual([]);
+  await vi.waitFor(() => expect(screen.calls).toEqual(['leave']));
+  expect(await listWaiting()).toEqual([]);
   expect(orders().some(({ order_no }) => order_no === 'SO-1139')).toBe(true);
 });
 
@@ -156,19 +156,19 @@ test('the first five actions that have something to do here get a button, and th
 
 test('a download brings the file that the server makes of the record, and no error page in its place', async () => {
   await save();
-  const told = vi.fn();
-  replacePlainAlert(told);
-  const handOut = vi.spyOn(DeviceFileUtil, 'handOut').mockResolvedValue();
+  const showAlert = vi.fn();
+  replacePlainAlert(showAlert);
+  const saveForUser = vi.spyOn(DeviceFileUtil, 'saveForUser').mockResolvedValue();
   showWith([
     { title: 'As a file', actionType: 'U', serviceHandler: '1', id: 'X', serviceCodeCData: 'RecordFileServlet' },
   ]);
   suite.try('page', { match: 'RecordFileServlet' });
   tap('As a file');
-  await vi.waitFor(() => expect(told).toHaveBeenCalledOnce());
-  expect(handOut).not.toHaveBeenCalled();
+  await vi.waitFor(() => expect(showAlert).toHaveBeenCalledOnce());
+  expect(saveForUser).not.toHaveBeenCalled();
   tap('As a file');
-  await vi.waitFor(() => expect(handOut).toHaveBeenCalledWith(expect.any(Blob), 'sales_order_SO-1140.xml', 'XML'));
-  expect(screen.asked).toEqual([]);
+  await vi.waitFor(() => expect(saveForUser).toHaveBeenCalledWith(expect.any(Blob), 'sales_order_SO-1140.xml', 'XML'));
+  expect(screen.calls).toEqual([]);
 });
 
 test('links of the record stand on its summary and lead on from there', async () => {
@@ -180,6 +180,6 @@ test('links of the record stand on its summary and lead on from there', async ()
   await save();
   expect(titles()).toContain('Customer');
   tap('Customer');
-  await vi.waitFor(() => expect(screen.asked).toEqual(['leave']));
+  await vi.waitFor(() => expect(screen.calls).toEqual(['leave']));
   expect(opened).toEqual([['customer', 'V', `${order()!.cust_code}:`]]);
 });

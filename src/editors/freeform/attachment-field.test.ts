@@ -8,7 +8,7 @@ import { MenuEntry } from '../../contract/index.ts';
 import { contribute as offerPlugins } from '../../plugins/contribution.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { contribute } from '../contribution.ts';
-import { findLocalItemChange, forgetLocalItemChange } from '../transaction/index.ts';
+import { forgetLocalItemChange, registerLocalItemChange } from '../transaction/index.ts';
 
 contribute();
 offerPlugins();
@@ -41,9 +41,9 @@ test('a line of a saved record has documents of its own', async () => {
   await page.getByRole('button', { name: 'Next', exact: true }).click();
   await page.getByText('Olive oil').click();
   await vi.waitFor(() => expect(document.querySelector('[id$=pictures] button')).toBeTruthy());
-  const asked = suite.requests.filter(({ url, body }) => /REF_ID=RT-1001/.test(url + String(body)));
+  const requests = suite.requests.filter(({ url, body }) => /REF_ID=RT-1001/.test(url + String(body)));
   // The record's key is used only for its own documents, not for the pictures of a line.
-  expect(asked.every(({ url, body }) => !/pictures/.test(url + String(body)))).toBe(true);
+  expect(requests.every(({ url, body }) => !/pictures/.test(url + String(body)))).toBe(true);
 });
 
 test("the object's script hears what the assistant's camera has seen", async () => {
@@ -69,13 +69,13 @@ test("the object's script hears what the assistant's camera has seen", async () 
     _xml: string,
     field: string,
     id: number,
-    ...told: string[]
+    ...values: string[]
   ) =>
     action === 'tesselSenseCamera' && !field
-      ? `<Root><Detail1 domID="${id}"><reference>${told[1]}</reference></Detail1></Root>`
+      ? `<Root><Detail1 domID="${id}"><reference>${values[1]}</reference></Detail1></Root>`
       : '';
   Object.assign(window, { localItemChange: fill });
-  findLocalItemChange('sales_order');
+  registerLocalItemChange('sales_order');
   onTestFinished(() => forgetLocalItemChange('sales_order'));
   const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
   await press('Add new attachment.');

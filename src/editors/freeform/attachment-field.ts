@@ -9,13 +9,13 @@ import type { OpenTransaction } from '../transaction/index.ts';
 
 interface AttachmentSettings extends FieldSettings {
   transaction: OpenTransaction;
-  /** Stands in a cell of a table, where everything is smaller. */
+  /** Whether the field stands in a cell of a table, where everything is smaller. */
   isCell?: boolean;
 }
 
 /**
- * The documents of a row. Its value is the reference id that they are kept under; those of a saved record may be kept
- * under its key. A new record gets an id of its own with its first document, and so does each line.
+ * The documents of a row. The field's value is the reference id under which the suite keeps them; the documents of a
+ * saved record may be kept under its key. A new record gets a reference id with its first document, and so does a line.
  */
 export class AttachmentField extends InputField<HTMLDivElement, AttachmentSettings> {
   private readonly refId: string;
@@ -27,7 +27,7 @@ export class AttachmentField extends InputField<HTMLDivElement, AttachmentSettin
     void this.fill();
   }
 
-  /** Key of the saved record; empty on other forms than the first, because these hold its lines. */
+  /** Key of the saved record. It is empty on all forms but the first, because their rows are lines of the record. */
   private get recordKey(): string {
     return readFieldId(this.fieldId)?.formNo === 1 ? this.settings.transaction.key : '';
   }
@@ -46,7 +46,7 @@ export class AttachmentField extends InputField<HTMLDivElement, AttachmentSettin
       const plugin = new AttachmentsPlugin();
       plugin.init(this.getOptions());
       plugin.setEditTableMode(this.settings.isCell === true);
-      if (transaction.offline) plugin.setOffline(true, this.noteCachingId());
+      if (transaction.offline) plugin.setOffline(true, this.createCachingId());
       plugin.addHandler({
         onDone: (event) => this.onDone(event),
         onViewed: (document, since) => this.onViewed(document, since),
@@ -77,7 +77,7 @@ export class AttachmentField extends InputField<HTMLDivElement, AttachmentSettin
   }
 
   /** Returns the id under which new files wait on the device, so that they are sent with the transaction. */
-  private noteCachingId(): string {
+  private createCachingId(): string {
     const { objName, editorId } = this.settings.transaction;
     const cachingId = `A${editorId}`;
     addCachingKeyToLocalStorage(cachingId, objName, editorId);
@@ -85,7 +85,7 @@ export class AttachmentField extends InputField<HTMLDivElement, AttachmentSettin
   }
 
   /** Reports how long a read-only document was open. On a card such documents are the content. */
-  private onViewed({ id, name, fileType }: DocumentEntry, since: number): void {
+  private onViewed({ id, name, fileType }: DocumentEntry, openedAt: number): void {
     if (!this.settings.readOnly) return;
     const { formNo, domId } = readFieldId(this.fieldId)!;
     const now = Date.now();
@@ -93,22 +93,26 @@ export class AttachmentField extends InputField<HTMLDivElement, AttachmentSettin
       DOC_ID: id,
       DOC_NAME: name,
       FILE_TYPE: fileType,
-      START_TIME: since,
+      START_TIME: openedAt,
       END_TIME: now,
-      TOTAL_TIME: now - since,
+      TOTAL_TIME: now - openedAt,
     };
-    this.settings.transaction.selection.takeUsage(formNo, domId, [viewing]);
+    this.settings.transaction.selection.reportUsage(formNo, domId, [viewing]);
   }
 
-  private onDone({ action, seen }: DoneEvent): void {
+  private onDone({ action, cameraText }: DoneEvent): void {
     const { host, transaction } = this.settings;
     // Aborting the transaction also deletes its waiting files, so the user must be asked first.
     if (transaction.offline && (action === 'ADD' || action === 'REPLACE')) transaction.isChanged = true;
     // Documents under the record's key need no reference id in the field.
     if (action !== 'DELETE' && !this.value && this.refId !== this.recordKey) host.setValue(this.fieldId, this.refId);
     // The object's script may fill fields with what the assistant's camera has seen.
-    const field = seen && readFieldId(this.fieldId);
+    const field = cameraText && readFieldId(this.fieldId);
     if (field)
-      transaction.fields.workOutHere({ field: { ...field, name: '' }, action: 'tesselSenseCamera', value: seen });
+      transaction.fields.runObjectScript({
+        field: { ...field, name: '' },
+        action: 'tesselSenseCamera',
+        value: cameraText,
+      });
   }
 }

@@ -44,13 +44,13 @@ const actions: Record<string, FieldAction> = {
   },
 };
 
-/** Formats of fields that have an action by their name, even if their layout gives them none. */
-const known: Record<string, string> = { mobile_no: '[phone]', email_addr: '[email]' };
+/** Formats of fields that have an action because of their name, although their layout names none. */
+const formatsByName: Record<string, string> = { mobile_no: '[phone]', email_addr: '[email]' };
 
 export const getFieldAction = ({ format, name }: Pick<FormField, 'format' | 'name'>): FieldAction | undefined =>
-  actions[format] ?? actions[known[name] ?? ''];
+  actions[format] ?? actions[formatsByName[name] ?? ''];
 
-/** Puts the button for the action at the end of the field. Only computers open web pages beside the app. */
+/** Adds the action's button to the field. Web pages have a button only on computers, which open them beside the app. */
 export function addFieldAction(field: InputField, action: FieldAction): void {
   const { kind, name, picture, addressOf, refusal, target = '_self' } = action;
   if (kind === 'url' && bringsKeyboard()) return;

@@ -2,13 +2,13 @@ import { checkNull, equalsIgnoreCase, VeltoGlobal } from '../../base/index.ts';
 import type { FormField } from '../../contract/index.ts';
 import { VeltoAlertBox, type Widget } from '../../kit/index.ts';
 import { VeltoDateBox, type InputField } from '../../widgets/index.ts';
-import { createInput, labelOf, takesSeveral, type RowOwner } from './inputs.ts';
+import { createInput, labelOf, hasSeveralValues, type RowOwner } from './inputs.ts';
 
 const isTextArea = (target: EventTarget | null) => target instanceof HTMLTextAreaElement;
 
 /**
- * The fields of one row, wherever they stand: makes their inputs, leads from one to the next, and shows what the server
- * has worked out or found wrong. The owner holds the inputs in its element.
+ * Controls the fields of one row, on a page or in a list: creates their inputs, moves the focus from one to the next,
+ * and shows the values and faults that come from the server. The owner adds the inputs to its element.
  */
 export class FieldController {
   private readonly fields = new Map<InputField, FormField>();
@@ -32,14 +32,14 @@ export class FieldController {
   }
 
   focusFirst(): void {
-    this.enter(this.findNext());
+    this.focusInput(this.findNext());
   }
   focus(name: string): void {
     const [input] = [...this.fields].find(([, field]) => field.name === name) ?? [];
-    this.enter(input);
+    this.focusInput(input);
   }
   /** Moves the focus to an input and selects its text, as Tab does. */
-  private enter(input: InputField | undefined): void {
+  private focusInput(input: InputField | undefined): void {
     input?.control.focus();
     if (input?.control instanceof HTMLInputElement) input.control.select();
   }
@@ -49,14 +49,14 @@ export class FieldController {
    * focus.
    */
   check(): boolean {
-    this.inputOf(document.activeElement)?.commit();
-    const wrong = [...this.fields].filter(([input, field]) => {
+    [...this.fields.keys()].find(({ element }) => element.contains(document.activeElement))?.commit();
+    const faulty = [...this.fields].filter(([input, field]) => {
       const fault = this.faultOf(input, field);
       if (fault) this.owner.transaction.faults.set(input.fieldId, fault);
       return fault;
     });
-    if (wrong[0]) void this.stopAt(...wrong[0]);
-    return !wrong.length;
+    if (faulty[0]) void this.showFault(...faulty[0]);
+    return !faulty.length;
   }
 
   private faultOf(input: InputField, field: FormField): string {
@@ -66,7 +66,7 @@ export class FieldController {
     return input.fault || (isMissing ? `${labelOf(field)} must be filled.` : '');
   }
 
-  private async stopAt(input: InputField, field: FormField): Promise<void> {
+  private async showFault(input: InputField, field: FormField): Promise<void> {
     this.owner.reveal(input);
     if (input instanceof VeltoDateBox && input.fault)
       await VeltoAlertBox.getInstance().showAlert(`${labelOf(field)} having invalid date, please input a valid date `);
@@ -114,16 +114,16 @@ export class FieldController {
     if (event.repeat) return;
     const field = this.fields.get(input)!;
     const next = this.findNext(input);
-    if (takesSeveral(field)) input.commit();
-    else if (this.owner.goOn?.(field)) return;
-    else if (next) this.enter(next);
+    if (hasSeveralValues(field)) input.commit();
+    else if (this.owner.focusNextRow?.(field)) return;
+    else if (next) this.focusInput(next);
     else input.control.blur();
   }
 
   private onFocus({ target }: FocusEvent): void {
     const input = this.inputOf(target);
     if (!input) return;
-    const leadsOn = this.owner.goOn || this.findNext(input);
+    const leadsOn = this.owner.focusNextRow || this.findNext(input);
     if (!isTextArea(target)) input.control.enterKeyHint = leadsOn ? 'next' : 'done';
     // Once the keyboard is there, a long text needs all the room above it.
     else if (equalsIgnoreCase(VeltoGlobal.getInstance().callerInterface, 'MOBILE'))

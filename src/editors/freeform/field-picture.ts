@@ -1,9 +1,8 @@
 import { h } from '../../kit/index.ts';
-import { suiteAddress } from '../../net/index.ts';
-import type { InputField } from '../../widgets/index.ts';
+import { recordPictureAddress, type InputField } from '../../widgets/index.ts';
 import type { RowOwner } from './inputs.ts';
 
-/** Shows whom or what a looked-up value stands for, where the suite has a picture of it. */
+/** Adds a picture of the record that a field's value stands for. It stays hidden if the suite has none. */
 export function addFieldPicture(input: InputField, { transaction }: RowOwner, thumbObj: string): void {
   const picture = h('img', { class: 'customMenuImage customImgEditor', alt: '', hidden: true });
   let shown = '';
@@ -12,8 +11,7 @@ export function addFieldPicture(input: InputField, { transaction }: RowOwner, th
     if (value === shown) return;
     shown = value;
     picture.hidden = true;
-    if (value)
-      picture.src = suiteAddress('CustomMenuImageServlet', { fldValue: value, object: thumbObj, objName: thumbObj });
+    if (value) picture.src = recordPictureAddress(value, thumbObj);
   };
   // The field keeps its place until there is something to see.
   picture.addEventListener('load', () => (picture.hidden = false));

@@ -1,7 +1,7 @@
 import { taxDetails, type FormField, type FormLayout, type LayoutElement } from '../../contract/index.ts';
 import { h, onLongPress, Panel, Widget } from '../../kit/index.ts';
 import { VeltoGroupBox, type FieldHost, type InputField } from '../../widgets/index.ts';
-import type { FormPage } from '../faces/index.ts';
+import type { FormPage } from '../interfaces/index.ts';
 import type { OpenTransaction } from '../transaction/index.ts';
 import { resizeMainContentPanel } from './columns.ts';
 import { FieldController } from './field-controller.ts';
@@ -14,7 +14,7 @@ interface Section {
   fields: FormField[];
 }
 
-/** Visible fields in the order of the layout. Those of a group box stand together, where its first one does. */
+/** Visible fields in the order of the layout. The fields of a group box stand together, in the place of the first. */
 function sectionsOf({ fields, groupBoxes }: FormLayout): Section[] {
   const sections: Section[] = [];
   for (const field of fields.filter(({ visible }) => visible)) {
@@ -59,9 +59,9 @@ export class FreeFormPage extends Panel<HTMLFormElement> implements FormPage, Ro
    */
   private followWidth(): void {
     const ruler = this.element.appendChild(h('div'));
-    const size = new ResizeObserver(() => resizeMainContentPanel(this.element, this.boxes.length > 0));
-    size.observe(ruler);
-    this.onDispose(() => size.disconnect());
+    const observer = new ResizeObserver(() => resizeMainContentPanel(this.element, this.boxes.length > 0));
+    observer.observe(ruler);
+    this.onDispose(() => observer.disconnect());
   }
 
   private addSection({ box, fields }: Section): void {
@@ -75,14 +75,15 @@ export class FreeFormPage extends Panel<HTMLFormElement> implements FormPage, Ro
       new VeltoGroupBox({ label: box.title, content: area, containerId: this.transaction.objName }),
     );
     group.open = box.open !== 'N';
-    if (fields.some(({ name }) => taxDetails.includes(name))) void this.followPreference(group);
+    if (fields.some(({ name }) => taxDetails.includes(name))) void this.openByPreference(group);
     this.boxes.push(group);
     const header = new Widget(group.element.querySelector<HTMLElement>('.groupHeader')!);
     onLongPress(header, () => offerPanelOptions(this.boxes, group, header.element));
     this.onDispose(() => header.dispose());
   }
 
-  private async followPreference(group: VeltoGroupBox): Promise<void> {
+  /** Opens the tax details if the user's preference says so. */
+  private async openByPreference(group: VeltoGroupBox): Promise<void> {
     group.open = false;
     const isOpen = await this.transaction.taxes.showsDetails();
     // The user may have opened it meanwhile.

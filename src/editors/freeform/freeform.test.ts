@@ -24,7 +24,11 @@ afterEach(() => {
 });
 
 function show(transaction: OpenTransaction) {
-  const formPage = new FreeFormPage(transaction, transaction.way.place.formNo, transaction.way.place.domId || 1);
+  const formPage = new FreeFormPage(
+    transaction,
+    transaction.pages.current.formNo,
+    transaction.pages.current.domId || 1,
+  );
   document.body.append(formPage.element);
   endings.push(
     () => formPage.dispose(),
@@ -123,11 +127,64 @@ test.each([
   ['a new one', 'c{Enter}', 'A,B,C'],
   ['one that a comma ends', 'd,', 'A,B,D'],
   ['by its format', 'e{Enter}f{Enter}', 'A,B,E,F', { format: 'multiInput' }],
-])('a field takes several texts: %s', async (_, typed, expected, told: object = { editStyle: 'multi' }) => {
-  const { transaction, box } = showFields([{ name: 'tags', textCase: 'upper', ...told }], { tags: 'A,B' });
+])('a field takes several texts: %s', async (_, typed, expected, settings: object = { editStyle: 'multi' }) => {
+  const { transaction, box } = showFields([{ name: 'tags', textCase: 'upper', ...settings }], { tags: 'A,B' });
   await userEvent.type(box('tags'), typed);
   expect(transaction.fields.get('Detail1.1.tags')).toBe(expected);
   expect(box('tags').value).toBe('');
+});
+
+describe('an argument field', () => {
+  const openArgument = async (value: string) => {
+    const { transaction, box, messageAt, formPage } = await open('driver_day');
+    transaction.fields.fill({
+      'Detail1.1.driver': 'Ines',
+      'Detail1.1.parked_at': '1,2',
+      'Detail1.1.delivers_for': value,
+    });
+    const types = formPage.element.querySelector<HTMLSelectElement>('[id="Detail1.1.delivers_for"]')!;
+    const typeOf = () => types.selectedOptions[0]!.textContent;
+    return {
+      transaction,
+      box,
+      messageAt,
+      formPage,
+      typeOf,
+      readValue: () => transaction.fields.get('Detail1.1.delivers_for'),
+    };
+  };
+
+  test.each([
+    ['site_code=S001,S002', 'These sites', ['S001,S002']],
+    ['S001,S002', 'These sites', ['S001,S002']],
+    ['site_code_range=S001,', 'From site to site', ['S001', '']],
+    ['site_code_all', 'All sites', []],
+    ['other=1', '', []],
+  ])('shows "%s" as "%s"', async (value, type, entries) => {
+    const { formPage, typeOf, readValue } = await openArgument(value);
+    const shown = [...formPage.element.querySelectorAll('.argumentParts > .inputField')].map((part) => {
+      const tokens = [...part.querySelectorAll('.token-input-token > p')].map((token) => token.textContent);
+      return tokens.join() || part.querySelector('input')!.value;
+    });
+    expect([typeOf(), shown, readValue()]).toEqual([type, entries, value]);
+  });
+
+  test('takes the sites whose names were typed, and refuses others, also on the way to the next page', async () => {
+    const { transaction, box, formPage, readValue } = await openArgument('');
+    await userEvent.selectOptions(box('delivers_for'), 'From site to site');
+    expect(readValue()).toBe('');
+    await userEvent.fill(page.getByLabelText('From', { exact: true }), 'harb');
+    await userEvent.fill(page.getByLabelText('To', { exact: true }), 'nowhere');
+    expect(formPage.check()).toBe(true);
+    await transaction.fields.settle();
+    expect(readValue()).toBe('site_code_range=S001,nowhere');
+    expect(transaction.faults.get('Detail1.1.delivers_for')).toContain('No record matches "nowhere"');
+    expect(formPage.check()).toBe(false);
+    expect(page.getByText(/No record matches/).elements()).toHaveLength(1);
+    await userEvent.selectOptions(box('delivers_for'), 'All sites');
+    await vi.waitFor(() => expect(readValue()).toBe('site_code_all=S001,S002,S003,S004'));
+    expect(formPage.check()).toBe(true);
+  });
 });
 
 test.each([

@@ -22,6 +22,7 @@ import {
 } from '../../widgets/index.ts';
 import { loadOptions } from '../../objects/index.ts';
 import type { OpenTransaction } from '../transaction/index.ts';
+import { ArgumentField } from './argument-field.ts';
 import { AttachmentField } from './attachment-field.ts';
 import { DocumentField } from './document-field.ts';
 import { addFieldAction, getFieldAction } from './field-actions.ts';
@@ -38,35 +39,36 @@ export interface RowOwner {
   readonly transaction: OpenTransaction;
   readonly formNo: number;
   readonly domId: number;
-  /** Keeps the values. */
+  /** Reads and writes the values of the fields. */
   readonly host: FieldHost;
-  /** The names of the fields show elsewhere, as over the columns of a table. */
-  readonly hasTitles?: boolean;
+  /** Whether the fields stand in a table, whose header has their labels. */
+  readonly isInTable?: boolean;
   /** Brings one of its fields into view. */
   reveal(input: InputField): void;
-  /** Enter in a field leads on to another row. False where the next field of the row is meant. */
-  goOn?(field: FormField): boolean;
+  /** Moves the focus from a field to another row after Enter. Returns false if Enter leads to the row's next field. */
+  focusNextRow?(field: FormField): boolean;
 }
 
 export const labelOf = ({ label, name }: FormField): string => label || getDefaultDisplayName(name);
 
 /** Longest answer, in characters, if the field has no limit of its own. */
-const longestAnswers = 4000;
+const longestAnswer = 4000;
 
-type Make = (settings: TextSettings, field: FormField, owner: RowOwner) => InputField;
+type InputFactory = (settings: TextSettings, field: FormField, owner: RowOwner) => InputField;
 
-const date: Make = (settings) => new VeltoDateBox(settings);
-const dateAndTime: Make = (settings) => new VeltoDateBox({ ...settings, format: VeltoConstants.applDateTimeFormat });
-const number: Make = (settings, { precision }) => new NumberField({ ...settings, precision });
+const date: InputFactory = (settings) => new VeltoDateBox(settings);
+const dateAndTime: InputFactory = (settings) =>
+  new VeltoDateBox({ ...settings, format: VeltoConstants.applDateTimeFormat });
+const number: InputFactory = (settings, { precision }) => new NumberField({ ...settings, precision });
 
-/** Text, with whatever the field's lookup or format adds to it. */
-const text: Make = (settings, field, owner) => {
+/** A text field, with a lookup or an action if the field has one. */
+const text: InputFactory = (settings, field, owner) => {
   const definition = owner.transaction.details.pophelps.get(field.name);
   if (definition) {
     const box = new LookupField({ ...settings, ...lookupOf(owner, field, definition) });
     // Employees are shown with their picture, even if the lookup names none.
-    const pictured = definition.thumbObj || (field.name.startsWith('employee') && 'employee');
-    if (pictured) addFieldPicture(box, owner, pictured);
+    const pictureObject = definition.thumbObj || (field.name.startsWith('employee') && 'employee');
+    if (pictureObject) addFieldPicture(box, owner, pictureObject);
     return box;
   }
   const action = getFieldAction(field);
@@ -76,10 +78,10 @@ const text: Make = (settings, field, owner) => {
   return box;
 };
 
-const byType: Partial<Record<DataType, Make>> = { number, decimal: number, date, datetime: dateAndTime };
+const byType: Partial<Record<DataType, InputFactory>> = { number, decimal: number, date, datetime: dateAndTime };
 
-/** Inputs by edit style. For other styles the type of data decides, and the last resort is a text. */
-const byStyle: Partial<Record<EditStyle, Make>> = {
+/** Inputs by edit style. Fields of other styles get an input by their type of data, or else a text field. */
+const byStyle: Partial<Record<EditStyle, InputFactory>> = {
   textarea: (settings) => new VeltoTextBox({ ...settings, multiline: true }),
   checkbox: (settings) => new VeltoCheckBox(settings),
   date,
@@ -87,11 +89,11 @@ const byStyle: Partial<Record<EditStyle, Make>> = {
   multi: (settings, field, owner) => text({ ...settings, separator: ',' }, field, owner),
   rating: (settings) => new RatingField(settings),
   scan: (settings) => new ScanTextBox(settings),
-  attach: (settings, _, { transaction, hasTitles }) =>
-    new AttachmentField({ ...settings, transaction, isCell: hasTitles }),
+  attach: (settings, _, { transaction, isInTable }) =>
+    new AttachmentField({ ...settings, transaction, isCell: isInTable }),
   time: (settings) => new VeltoTimeBox(settings),
   steps: (settings, { format, name }, { host }) => {
-    // The row may tell in which packs its goods are sold.
+    // The row may have a column with the number of pieces in a pack.
     const pack = host.getValue(settings.fieldId.slice(0, -name.length) + 'item_integral_qty');
     return new NumberIncrementerBox({ ...settings, integralQuantity: pack || format });
   },
@@ -102,32 +104,37 @@ const byStyle: Partial<Record<EditStyle, Make>> = {
     return new InputListWidget({ ...settings, separator: ',', suggestions: texts });
   },
   answers: (settings, { format, limit }) =>
-    new AnswerOptionsInput({ ...settings, maxLength: limit || longestAnswers, single: format === 'single' }),
+    new AnswerOptionsInput({ ...settings, maxLength: limit || longestAnswer, single: format === 'single' }),
   table: (settings) => new VeltoCustomWidgetPanel(settings),
   route: (settings) => new RouteField(settings),
   document: (settings, _, { transaction }) => new DocumentField(settings, transaction.objName),
   switches: (settings, { options }) => new SwitchesField({ ...settings, questions: options ?? new Map() }),
   layout: (settings, { options }) => new VeltoMultiLayoutWidget({ ...settings, parts: options ?? new Map() }),
+  argument: (settings, field, owner) => {
+    const { textCase } = settings;
+    const createPart = (part: TextSettings) => text({ ...part, textCase }, field, owner);
+    return new ArgumentField({ ...settings, types: field.options ?? new Map(), createPart });
+  },
 };
 /** Edit styles whose options are not a list to choose from. */
-const withOptions: EditStyle[] = ['tokens', 'layout', 'switches'];
+const stylesWithOptions: EditStyle[] = ['tokens', 'layout', 'switches', 'argument'];
 
 /** Inputs for the formats that are built in. Other formats are registered by the features that draw them. */
-const byFormat: Record<string, Make> = {
+const byFormat: Record<string, InputFactory> = {
   '[datetime]': (settings) =>
     new VeltoDateBox({ ...settings, format: VeltoConstants.applDateTimeFormat, minuteStep: 5 }),
   multiInput: byStyle.multi!,
   '[multiInput]': byStyle.multi!,
 };
-/** Whether the field holds several texts. Enter ends one of them. */
-export const takesSeveral = ({ editStyle, format }: FormField): boolean =>
+/** Whether the field has several texts as its value. Enter ends one of them. */
+export const hasSeveralValues = ({ editStyle, format }: FormField): boolean =>
   editStyle === 'multi' || byFormat[format] === byStyle.multi;
 
 const optionsOf = ({ options }: FormField) => Array.from(options ?? [], ([code, shown]) => [shown, code] as const);
 
-const list: Make = (settings, field) => {
+const list: InputFactory = (settings, field) => {
   const box = new ListField({ ...settings, options: optionsOf(field) });
-  // The list could not be had when the form was loaded.
+  // The options could not be loaded with the form.
   if (!field.options)
     void loadOptions(field).then(
       () => box.setOptions(optionsOf(field)),
@@ -143,7 +150,7 @@ export function createInput(owner: RowOwner, field: FormField): InputField {
   const settings: TextSettings = {
     fieldId: writeFieldId({ formNo, domId, name: field.name }),
     host,
-    label: owner.hasTitles ? undefined : labelOf(field),
+    label: owner.isInTable ? undefined : labelOf(field),
     required: field.required && !readOnly,
     readOnly,
     textCase: field.textCase as TextSettings['textCase'],
@@ -153,7 +160,7 @@ export function createInput(owner: RowOwner, field: FormField): InputField {
   if (load) return new FormatInput({ ...settings, field, load });
   const make =
     byFormat[field.format] ??
-    ((field.options || field.optionList) && !withOptions.includes(field.editStyle)
+    ((field.options || field.optionList) && !stylesWithOptions.includes(field.editStyle)
       ? list
       : (byStyle[field.editStyle] ?? byType[field.dataType] ?? text));
   const input = make(settings, field, owner);

@@ -22,9 +22,11 @@ export class VeltoMultiLayoutWidget extends InputField<HTMLDivElement, LayoutSet
   }
 
   protected override read(): string {
-    const told = Object.entries(this.values).filter(([, value]) => value);
-    if (!told.length) return '';
-    return told.length === 1 && told[0]![0] === this.ownName ? told[0]![1] : JSON.stringify(Object.fromEntries(told));
+    const filled = Object.entries(this.values).filter(([, value]) => value);
+    if (!filled.length) return '';
+    return filled.length === 1 && filled[0]![0] === this.ownName
+      ? filled[0]![1]
+      : JSON.stringify(Object.fromEntries(filled));
   }
 
   protected override show(value: string): void {
@@ -40,8 +42,9 @@ export class VeltoMultiLayoutWidget extends InputField<HTMLDivElement, LayoutSet
 
   private parse(value: string): Record<string, string> {
     try {
-      const told: unknown = JSON.parse(value);
-      if (told && typeof told === 'object' && !Array.isArray(told)) return { ...told } as Record<string, string>;
+      const parsed: unknown = JSON.parse(value);
+      if (parsed && typeof parsed === 'object' && !Array.isArray(parsed))
+        return { ...parsed } as Record<string, string>;
     } catch {
       // A plain text
     }

@@ -6,7 +6,7 @@ interface LinkSettings extends FieldSettings {
   action: FieldAction;
 }
 
-/** A number, mail address or page that is only looked at: a press calls it, writes to it, or opens it. */
+/** A read-only phone number, mail address or web address as a link that calls, writes or opens the page. */
 export class LinkField extends InputField<HTMLAnchorElement, LinkSettings> {
   constructor(settings: LinkSettings) {
     super(h('a', { class: 'fieldLink', target: settings.action.target, rel: 'noopener' }), settings);

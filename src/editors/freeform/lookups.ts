@@ -19,10 +19,10 @@ function requestOf({ transaction, formNo, domId }: RowOwner, { name }: FormField
   } satisfies PophelpRequest;
 }
 
-const keyOf = (kind: string, { objName, formNo, fieldName }: PophelpRequest, values: string[] = []) =>
+const copyKeyOf = (kind: string, { objName, formNo, fieldName }: PophelpRequest, values: string[] = []) =>
   cacheKey([objName, formNo, fieldName, ...values, kind].join('_'));
 
-/** How a field finds its value among the records of its lookup: as the user types, and in the whole list. */
+/** The lookup settings of a field: requests for records that fit the typed text, and for the whole list. */
 export function lookupOf(
   owner: RowOwner,
   field: FormField,
@@ -31,18 +31,22 @@ export function lookupOf(
   const { transaction, formNo, domId } = owner;
   const search = (typed: string) => {
     const request = requestOf(owner, field, definition);
-    return { path: autoSearchPath(request, typed), storageKey: keyOf('AUTO_SEARCH_POPHELP', request), sourceMode: 'S' };
+    return {
+      path: autoSearchPath(request, typed),
+      storageKey: copyKeyOf('AUTO_SEARCH_POPHELP', request),
+      sourceMode: 'S',
+    };
   };
   return {
     definition,
     query: definition.sqlStr === '?' ? search : undefined,
     list(renewed) {
       const request = requestOf(owner, field, definition);
-      // The copy of the list is kept by the values that its query uses, because they change the list.
+      // The key of the list's copy has the values that its query uses, because the list depends on them.
       const columns = definition.sqlInput.match(/\w+/g) ?? [];
       const { values = {} } = transaction.data.getRow(formNo, domId) ?? {};
-      const told = columns.map((name) => checkNull(values[name]));
-      return getMVPopUpXmlString(request, keyOf('OBJ_POPHELP', request, told), renewed);
+      const inputValues = columns.map((name) => checkNull(values[name]));
+      return getMVPopUpXmlString(request, copyKeyOf('OBJ_POPHELP', request, inputValues), renewed);
     },
   };
 }

@@ -8,12 +8,12 @@ const options = [
   { name: 'Collapse', picture: mdiChevronUp, opens: false, all: false },
 ];
 
-/** Offers to open and close the group boxes of a page, all of them or the one at hand. */
+/** Shows a menu that opens and closes all group boxes of a page, or the current one. */
 export function offerPanelOptions(boxes: readonly VeltoGroupBox[], current: VeltoGroupBox, anchor: Element): void {
   const choices = options.map(({ name, picture, opens, all }) => {
-    const concerned = (all ? boxes : [current]).filter(({ open }) => open !== opens);
-    const run = () => concerned.forEach((box) => (box.open = opens));
-    return { title: name, id: `hpnlID_${name}`, picture, isDisabled: !concerned.length, run };
+    const affected = (all ? boxes : [current]).filter(({ open }) => open !== opens);
+    const run = () => affected.forEach((box) => (box.open = opens));
+    return { title: name, id: `hpnlID_${name}`, picture, isDisabled: !affected.length, run };
   });
   offerOptions(anchor, choices).list.element.id = 'vPnlID';
 }

@@ -2,10 +2,10 @@ import { mdiClose, mdiPlus } from '@mdi/js';
 import { h, icon } from '../../kit/index.ts';
 import { InputField, type FieldSettings } from '../../widgets/index.ts';
 
-/** Stands between the places in the value. */
+/** Separates the places in the value. */
 const separator = '|';
 
-/** The places of a way, in their order: where it begins, what it passes, and where it ends. */
+/** The places of a route, in the order in which it passes them. */
 export class RouteField extends InputField<HTMLDivElement> {
   declare private places: string[];
 

@@ -1,10 +1,10 @@
 import { h, VeltoAlertBox } from '../../kit/index.ts';
 import { suiteAddress } from '../../net/index.ts';
 import { NavigationGrid } from '../../widgets/index.ts';
-import type { EditorScreen } from '../faces/index.ts';
+import type { EditorScreen } from '../interfaces/index.ts';
 import type { Finished } from '../transaction/index.ts';
 
-/** Shows the page that the suite has for a saved record of the object, where a message of the object announces one. */
+/** Shows the object's own page about a saved record. Objects with a `successMessage` have it instead of a summary. */
 export async function showSuccessPage(screen: EditorScreen, { dataXml }: Finished): Promise<void> {
   const { objName, details } = screen.transaction;
   const name = 'successPage';

@@ -2,7 +2,7 @@ import { mdiScale } from '@mdi/js';
 import { h, icon } from '../../kit/index.ts';
 import { NumberField, WeighingScale, type NumberSettings } from '../../widgets/index.ts';
 
-/** A weight: read from the machine of that code, or typed. */
+/** Creates a field for a weight that is typed, or read from the weighing machine with this code. */
 export function createWeighField(settings: NumberSettings, machineCode: string): NumberField {
   const field = new NumberField(settings);
   if (settings.readOnly) return field;

@@ -5,7 +5,7 @@ import { createInput, labelOf } from '../freeform/index.ts';
 import type { OpenTransaction } from '../transaction/index.ts';
 import type { LineCards } from './line-cards.ts';
 
-/** Fields with more than an input are filled in on the row's page. */
+/** Edit styles that can be typed into a cell. All other fields are filled in on the row's page. */
 const cellStyles: EditStyle[] = ['edit', 'textarea', 'list', 'date', 'datetime', 'time', 'scan'];
 
 interface Cell {
@@ -15,10 +15,10 @@ interface Cell {
   input?: InputField;
 }
 
-/** The rows of a form as a table, which is typed into. A row's button opens its page. */
+/** The rows of a form as a table to type into. A row's button opens its page. */
 export class CellTable extends Panel {
   private readonly fields: readonly FormField[];
-  /** Columns with documents, which stand behind the others. Documents are added and opened in place. */
+  /** Fields with documents. They are the last columns, and their documents are added and opened in the cell. */
   private readonly documents: readonly FormField[];
   private readonly body = h('tbody');
   private readonly cells = new Map<Element, Cell>();
@@ -34,11 +34,11 @@ export class CellTable extends Panel {
     private readonly open: (domId: number) => unknown,
   ) {
     super(h('div', { class: 'cell-table' }));
-    const { details, objName, way } = transaction;
-    const formNo = (this.formNo = way.place.formNo);
-    const shown = (details.getLayout(formNo)?.fields ?? []).filter(({ visible }) => visible);
-    this.fields = shown.filter(({ editStyle }) => editStyle !== 'attach');
-    this.documents = shown.filter(({ editStyle }) => editStyle === 'attach');
+    const { details, objName, pages } = transaction;
+    const formNo = (this.formNo = pages.current.formNo);
+    const visibleFields = (details.getLayout(formNo)?.fields ?? []).filter(({ visible }) => visible);
+    this.fields = visibleFields.filter(({ editStyle }) => editStyle !== 'attach');
+    this.documents = visibleFields.filter(({ editStyle }) => editStyle === 'attach');
     const titles = [...this.fields, ...this.documents].map((field) => h('th', { scope: 'col' }, labelOf(field)));
     const table = h('table', {}, h('thead', {}, h('tr', {}, ...titles, h('td'))), this.body);
     this.fault.id = `veltoDataTable-errorMsg-${objName}-${formNo}`;
@@ -50,7 +50,7 @@ export class CellTable extends Panel {
       enterLeadsOn: true,
       modelOf: (element) => this.cells.get(element)?.model,
       missingMessage: ({ colName }) => `${colName} must be filled.`,
-      // The input tells the transaction by itself.
+      // The input reports its change to the transaction itself.
       itemChange: async () => {},
       createInput: (model) => this.createInput([...this.cells.values()].find((cell) => cell.model === model)!),
     });
@@ -60,17 +60,17 @@ export class CellTable extends Panel {
     const { formNo, transaction } = this;
     const { field, model } = cell;
     const domId = this.rowOf(cell.element);
-    const known = transaction.fields.hostOf(formNo);
+    const fieldHost = transaction.fields.hostOf(formNo);
     const host: FieldHost = {
-      ...known,
+      ...fieldHost,
       setValue: (fieldId, value) => {
-        known.setValue(fieldId, value);
+        fieldHost.setValue(fieldId, value);
         model.data = value;
         // A look-up may answer when the user is in another cell already.
         if (!model.isEditing) this.editor.render(cell.element, model);
       },
     };
-    const input = createInput({ transaction, formNo, domId, host, hasTitles: true, reveal: () => {} }, field);
+    const input = createInput({ transaction, formNo, domId, host, isInTable: true, reveal: () => {} }, field);
     cell.input = input;
     return input;
   }
@@ -89,13 +89,13 @@ export class CellTable extends Panel {
         element.remove();
         this.lines.delete(domId);
       }
-    let before: Element | null = null;
+    let previous: Element | null = null;
     for (const row of rows) {
       const line = this.lines.get(row.domId) ?? this.createLine(row);
-      const place: ChildNode | null = before ? before.nextSibling : this.body.firstChild;
-      if (place !== line.element) this.body.insertBefore(line.element, place);
-      before = line.element;
-      for (const cell of line.cells) this.follow(cell, row);
+      const position: ChildNode | null = previous ? previous.nextSibling : this.body.firstChild;
+      if (position !== line.element) this.body.insertBefore(line.element, position);
+      previous = line.element;
+      for (const cell of line.cells) this.updateCell(cell, row);
     }
   }
 
@@ -126,7 +126,7 @@ export class CellTable extends Panel {
     });
     const { domId } = row;
     const { formNo, transaction } = this;
-    const owner = { transaction, formNo, domId, hasTitles: true, reveal: () => {} };
+    const owner = { transaction, formNo, domId, isInTable: true, reveal: () => {} };
     const documents = this.documents.map((field) =>
       createInput({ ...owner, host: transaction.fields.hostOf(formNo) }, field),
     );
@@ -146,7 +146,7 @@ export class CellTable extends Panel {
     return line;
   }
 
-  private follow({ element, field, input, model }: Cell, { domId, formNo, values }: TransactionRow): void {
+  private updateCell({ element, field, input, model }: Cell, { domId, formNo, values }: TransactionRow): void {
     const value = values[field.name] ?? '';
     const fault = this.transaction.faults.get(writeFieldId({ formNo, domId, name: field.name }));
     element.classList.toggle('wrong', fault !== '');
@@ -157,18 +157,18 @@ export class CellTable extends Panel {
     this.editor.render(element, model);
   }
 
-  /** Keys go on at the first cell, or at the one that had the focus last. */
+  /** Gives the focus to the table: keys then start at the cell that had it last, or at the first one. */
   focus(): void {
     this.body.parentElement!.focus();
   }
 
-  /** Begins to type into a row. False where it has no cell for that. */
+  /** Opens the first cell of a row that can be typed into. Returns false if there is none. */
   async startLine(domId: number): Promise<boolean> {
     const cell = this.lines.get(domId)?.cells.find(({ model }) => !model.isProtect);
     return cell !== undefined && this.editor.startEdit(cell.element);
   }
 
-  /** Leads to the first missing or wrong value. False where there is one. */
+  /** Returns whether all values are there and right. If not, the first wrong cell opens. */
   check(): boolean {
     const { faults } = this.transaction;
     for (const { cells } of this.lines.values())

@@ -4,8 +4,8 @@ import type { OpenTransaction } from '../transaction/index.ts';
 const inSentence = (text: string) => text.charAt(0).toUpperCase() + text.slice(1).toLowerCase();
 
 /** The text that shows in a form without rows. */
-export function describeEmptyList({ details, objName, start, way, isReadOnly }: OpenTransaction): string {
-  const { formNo } = way.place;
+export function describeEmptyList({ details, objName, start, pages, isReadOnly }: OpenTransaction): string {
+  const { formNo } = pages.current;
   if (formNo === taxForm) return `There is no entries done in Tax Calculation for '${objName}'.`;
   const { title = '', formName = '' } = details.getForm(formNo) ?? {};
   const form = inSentence(title || formName);

@@ -1,7 +1,7 @@
 import type { TransactionRow } from '../../contract/index.ts';
 import { h, Panel } from '../../kit/index.ts';
 import { taxForm } from '../../objects/index.ts';
-import type { FormPage } from '../faces/index.ts';
+import type { FormPage } from '../interfaces/index.ts';
 import type { OpenTransaction } from '../transaction/index.ts';
 import { CellTable } from './cell-table.ts';
 import { describeEmptyList } from './empty-list.ts';
@@ -15,6 +15,7 @@ import { describeWorth } from './worth.ts';
 
 export { createInfoButton } from './line-cards.ts';
 export * from './list-tools.ts';
+export * from './near-screen.ts';
 export * from './row-links.ts';
 export * from './worth.ts';
 
@@ -22,18 +23,18 @@ interface LineListSettings {
   /** Opens a row, by its number. */
   open?(domId: number): unknown;
   afterScan?: AfterScan;
-  /** There is room for a table, where the form asks for one. */
+  /** Whether there is room for a table, if the form asks for one. */
   isWide?: boolean;
 }
 
-/** The rows of a form as cards: a tap opens a row's page. On a wide screen they may be a table to type into. */
+/** The rows of a form as cards; a tap opens a row's page. On a wide screen the form may have a table to type into. */
 export class LineList extends Panel implements FormPage {
   readonly formNo: number;
   private readonly tools: ListTools;
   private readonly cards: LongList<TransactionRow> | CellTable;
   private readonly scans: ScanLines | null;
   private readonly summary = h('p', { class: 'line-total', role: 'status' });
-  private shown: readonly TransactionRow[] = [];
+  private shownRows: readonly TransactionRow[] = [];
 
   constructor(
     private readonly transaction: OpenTransaction,
@@ -44,12 +45,12 @@ export class LineList extends Panel implements FormPage {
     }: LineListSettings = {},
   ) {
     super(h('div', { class: 'line-list' }));
-    const { events, way } = transaction;
-    this.formNo = way.place.formNo;
+    const { events, pages } = transaction;
+    this.formNo = pages.current.formNo;
     const draw = () => this.draw();
     this.tools = this.add(new ListTools(transaction, draw));
-    if (this.formNo === taxForm && !way.place.domId) this.add(new TaxOptions(transaction));
-    this.scans = way.place.domId ? null : ScanLines.create(transaction, afterScan);
+    if (this.formNo === taxForm && !pages.current.domId) this.add(new TaxOptions(transaction));
+    this.scans = pages.current.domId ? null : ScanLines.create(transaction, afterScan);
     if (this.scans) this.add(this.scans);
     const cards = new LineCards(transaction, open);
     const hasCells = isWide && transaction.details.getView(this.formNo).hasCells;
@@ -61,7 +62,7 @@ export class LineList extends Panel implements FormPage {
     draw();
   }
 
-  /** Whether the list has a scan box. It needs the focus, because a scanner types there. */
+  /** Whether the list has a scan box. The box needs the focus, because a scanner types into it. */
   get takesScans(): boolean {
     return this.scans !== null;
   }
@@ -77,24 +78,27 @@ export class LineList extends Panel implements FormPage {
   }
   /** Gives the focus to the line with this index, or to the last one. */
   focusLine(index: number): void {
-    const line = this.cards.find(Math.min(index, this.shown.length - 1));
+    const line = this.cards.find(Math.min(index, this.shownRows.length - 1));
     line?.querySelector<HTMLElement>('.line-texts')?.focus();
   }
   /** Gives the focus to the row whose page has closed. */
   focusRow(domId: number): void {
-    const index = this.shown.findIndex((row) => row.domId === domId);
+    const index = this.shownRows.findIndex((row) => row.domId === domId);
     this.focusLine(Math.max(0, index));
   }
   /** Brings a row into view, where the list stands beside its page. */
   showRow(domId: number): void {
-    const index = this.shown.findIndex((row) => row.domId === domId);
+    const index = this.shownRows.findIndex((row) => row.domId === domId);
     if (index >= 0) this.cards.find(index)?.scrollIntoView({ block: 'nearest' });
   }
   check(): boolean {
     return !(this.cards instanceof CellTable) || this.cards.check();
   }
 
-  /** Adds a line: in the table, or on a page of its own. Returns this page if the line is in its table. */
+  /**
+   * Adds a line, in the table or on a page of its own. Returns false after a failure, and this page if the focus is now
+   * in its table.
+   */
   async addLine(): Promise<FormPage | boolean> {
     const { cards, transaction } = this;
     if (!(cards instanceof CellTable)) return transaction.rows.add();
@@ -107,11 +111,11 @@ export class LineList extends Panel implements FormPage {
     const rows = transaction.rows.list();
     const { focusedLine } = this;
     tools.follow();
-    this.shown = tools.isNarrow ? rows.filter((listed) => tools.keeps(listed)) : rows;
-    cards.setItems(this.shown);
+    this.shownRows = tools.isFiltered ? rows.filter((listed) => tools.keeps(listed)) : rows;
+    cards.setItems(this.shownRows);
     this.element.classList.toggle('no-lines', !rows.length);
     const all = rows.length === 1 ? '1 line' : `${rows.length} lines`;
-    const count = this.shown.length < rows.length ? `${this.shown.length || 'None'} of ${all}` : all;
+    const count = this.shownRows.length < rows.length ? `${this.shownRows.length || 'None'} of ${all}` : all;
     this.summary.replaceChildren(h('span', {}, rows.length ? count : describeEmptyList(transaction)));
     this.summary.append(...describeWorth(transaction, rows));
     if (focusedLine >= 0) this.focusLine(focusedLine);

@@ -10,7 +10,7 @@ import { RowLinks } from './row-links.ts';
 
 const shownText = ({ options }: FormField, value = '') => options?.get(value) ?? value;
 
-/** Draws the rows of a form as cards, each with what can be done from it. */
+/** Draws the rows of a form as cards, with buttons that delete a row or lead to its sub-forms. */
 export class LineCards {
   private readonly formNo: number;
   private readonly fields: FormField[];
@@ -20,11 +20,11 @@ export class LineCards {
     private readonly transaction: OpenTransaction,
     private readonly open: (domId: number) => unknown,
   ) {
-    const { details, way } = transaction;
-    this.formNo = way.place.formNo;
+    const { details, pages } = transaction;
+    this.formNo = pages.current.formNo;
     // An attachment field is left out, because its value is an id that tells the user nothing.
-    const isTelling = ({ editStyle, visible }: FormField) => visible && editStyle !== 'attach';
-    this.fields = (details.getLayout(this.formNo)?.fields ?? []).filter(isTelling);
+    const isReadable = ({ editStyle, visible }: FormField) => visible && editStyle !== 'attach';
+    this.fields = (details.getLayout(this.formNo)?.fields ?? []).filter(isReadable);
     this.drawTitle = compileRowTitle(details, this.formNo);
   }
 
@@ -49,7 +49,7 @@ export class LineCards {
       ),
       ...(fault ? [h('span', { class: 'line-fault' }, fault)] : []),
     );
-    const { domId } = transaction.way.place;
+    const { domId } = transaction.pages.current;
     const card = new Panel(h('li', { class: row.selected === 'Y' ? 'chosen' : '' }));
     const touched = card.add(new TouchWidget(texts, () => void this.open(row.domId)));
     if (domId === row.domId) touched.element.ariaCurrent = 'true';

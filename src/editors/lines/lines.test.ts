@@ -27,7 +27,7 @@ async function openLines(objName: string, keyValues = ''): Promise<void> {
   const presets = keyValues ? undefined : { cust_code: 'C1004' };
   await openScreen('editor', entry, { mode: keyValues ? 'E' : 'A', keyValues, presets });
   await press('Next');
-  await vi.waitFor(() => expect(transaction().way.place.formNo).toBe(2));
+  await vi.waitFor(() => expect(transaction().pages.current.formNo).toBe(2));
 }
 
 beforeEach(async () => {

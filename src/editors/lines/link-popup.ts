@@ -7,8 +7,8 @@ import { userCopy } from '../../storage/index.ts';
 /** The object's style sheet for the additional information of its rows. The device keeps a copy. */
 async function findStyleSheet(objName: string): Promise<string> {
   const copy = userCopy(`${objName}_addl_info_xsl`);
-  const kept = await copy.read();
-  if (kept) return kept;
+  const storedSheet = await copy.read();
+  if (storedSheet) return storedSheet;
   const servlet = `webqxt/xsl/${encodeURIComponent(objName)}_addl_info.xsl`;
   const text = await askSuite({ servlet, quiet: true });
   // Another answer, such as an error page, must not be kept: the copy is never asked for again.

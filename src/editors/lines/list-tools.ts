@@ -14,13 +14,13 @@ export class ListTools extends Panel implements RowList {
   private readonly searchBox: HTMLElement;
   private filter: RowFilter | undefined;
   private panel: DialogPopup | undefined;
-  private searched = '';
+  private searchText = '';
 
-  readonly beginsWhole: boolean;
+  readonly startsUnfiltered: boolean;
 
   /**
-   * `redraw` runs when other rows are to show. A list of rows to choose from is always long: it has its search from the
-   * start, and a filter of its own.
+   * `redraw` runs when the search or the filter has changed. A list of rows to choose from (`isChoice`) has its search
+   * from the start, because it is usually long, and a filter of its own.
    */
   constructor(
     private readonly transaction: OpenTransaction,
@@ -28,9 +28,9 @@ export class ListTools extends Panel implements RowList {
     { placeholder = 'Search', isChoice = false } = {},
   ) {
     super(h('div', { class: 'line-tools' }));
-    this.beginsWhole = !isChoice;
-    const { details, way } = transaction;
-    this.formNo = way.place.formNo;
+    this.startsUnfiltered = !isChoice;
+    const { details, pages } = transaction;
+    this.formNo = pages.current.formNo;
     const { scanMetadata = '' } = details.getForm(this.formNo) ?? {};
     this.search = readAutoSearch(scanMetadata);
     this.searchBox = this.createSearchBox(placeholder);
@@ -46,18 +46,18 @@ export class ListTools extends Panel implements RowList {
     return this.transaction.rows.list();
   }
 
-  /** Whether the user wants to see a row. `names` are further texts that it is found by. */
+  /** Whether the search and the filter show a row. The search also looks at `names`, which are no values of the row. */
   keeps(row: TransactionRow, names: RowValues = {}): boolean {
-    const { filter, search, searched } = this;
-    const isFound = !searched || search({ ...row.values, ...names }, searched);
+    const { filter, search, searchText } = this;
+    const isFound = !searchText || search({ ...row.values, ...names }, searchText);
     return isFound && (filter?.keeps(row) ?? true);
   }
   /** Whether the search or a filter may hide rows. */
-  get isNarrow(): boolean {
-    return this.searched !== '' || (this.filter?.isActive ?? false);
+  get isFiltered(): boolean {
+    return this.searchText !== '' || (this.filter?.isActive ?? false);
   }
   get isSearching(): boolean {
-    return this.searched !== '';
+    return this.searchText !== '';
   }
 
   /** Updates the tools after rows were added or removed. */
@@ -65,7 +65,7 @@ export class ListTools extends Panel implements RowList {
     const isShort = this.rows.length < manyRows;
     if (!isShort && !this.searchBox.parentElement) this.element.prepend(this.searchBox);
     if (this.filter) this.filter.button.hidden = isShort && !this.filter.isActive;
-    this.filter?.follow();
+    this.filter?.onRowsChange();
   }
 
   private async addFilter(owner: object): Promise<void> {
@@ -87,7 +87,7 @@ export class ListTools extends Panel implements RowList {
   private createSearchBox(placeholder: string): HTMLElement {
     const box = h('input', { type: 'search', class: 'searchboxinput', placeholder, 'aria-label': 'Search the lines' });
     box.addEventListener('input', () => {
-      this.searched = box.value.trim();
+      this.searchText = box.value.trim();
       this.redraw();
     });
     return h('div', { class: 'searchboxform line-search' }, box);

@@ -3,7 +3,7 @@ import { h, onLongPress, Panel, VeltoPopupPanel, Widget } from '../../kit/index.
 import { compileRowTitle } from '../../widgets/index.ts';
 import type { OpenTransaction, SubForm } from '../transaction/index.ts';
 
-/** Leads from a row to its sub-forms. Each link tells how many rows are there, and on a long press which. */
+/** Links from a row to its sub-forms, with the number of rows there. A long press on a link lists these rows. */
 export class RowLinks extends Panel {
   constructor(
     private readonly transaction: OpenTransaction,

@@ -3,7 +3,7 @@ import { h, Panel } from '../../kit/index.ts';
 import { configureScanInput, ScanInput } from '../../widgets/index.ts';
 import type { OpenTransaction } from '../transaction/index.ts';
 
-/** Actions of a form after a scan. */
+/** Buttons of the form that a scan can press: Next, and Finish to save. */
 export interface AfterScan {
   next(): void;
   save(): void;
@@ -18,10 +18,9 @@ const modes: [Mode, string][] = [
 /** Whether a form asks for scans. */
 const asksForScans = (scanMetadata: string) => scanMetadata.trimStart().startsWith('<SCAN');
 
-/** The scan box over a list. Each round of scans enters a line, or checks one that is there. */
+/** The scan box over a list. Each round of scans adds a line, or fills in a line that is in the list already. */
 export class ScanLines extends Panel {
-  private readonly metadata: string;
-  private scan: ScanInput;
+  private readonly scan: ScanInput;
   private mode: Mode = 'entry';
 
   private constructor(
@@ -29,16 +28,16 @@ export class ScanLines extends Panel {
     private readonly afterScan: AfterScan,
   ) {
     super(h('div', { class: 'scan-lines' }));
-    const { details, events, way } = transaction;
-    this.metadata = details.getForm(way.place.formNo)!.scanMetadata;
-    const { steps } = readScanMetadata(this.metadata);
+    const { details, events, pages } = transaction;
+    const metadata = details.getForm(pages.current.formNo)!.scanMetadata;
+    const { steps } = readScanMetadata(metadata);
     const offered = modes.filter(([mode]) => steps.some((step) => step.mode === mode));
     this.mode = offered[0]?.[0] ?? 'entry';
     if (offered.length > 1) this.element.append(this.drawModes(offered));
-    this.scan = this.createScan();
+    this.scan = this.createScan(metadata);
     this.onDispose(
       events.on('scans', ({ count, obstacle, refused }) => {
-        this.scan.showWaiting(count, obstacle, () => transaction.scans.goOn());
+        this.scan.showWaiting(count, obstacle, () => transaction.scans.enterWaiting());
         if (refused) this.scan.showRefused(refused);
       }),
     );
@@ -46,19 +45,17 @@ export class ScanLines extends Panel {
 
   /** Creates the scan box; null where the form asks for no scans. */
   static create(transaction: OpenTransaction, afterScan: AfterScan): ScanLines | null {
-    const { details, isReadOnly, way } = transaction;
-    const { scanMetadata = '' } = details.getForm(way.place.formNo) ?? {};
+    const { details, isReadOnly, pages } = transaction;
+    const { scanMetadata = '' } = details.getForm(pages.current.formNo) ?? {};
     return isReadOnly || !asksForScans(scanMetadata) ? null : new ScanLines(transaction, afterScan);
   }
 
   private drawModes(offered: typeof modes): HTMLElement {
-    const name = `scans-${this.transaction.way.place.formNo}`;
+    const name = `scans-${this.transaction.pages.current.formNo}`;
     const options = offered.map(([mode, title]) => {
       const choose = () => {
         this.mode = mode;
-        this.scan.dispose();
-        this.scan = this.createScan();
-        this.focus();
+        this.scan.switchTo(mode);
       };
       const box = h('input', { type: 'radio', name, checked: mode === this.mode, onchange: choose });
       return h('label', {}, box, h('span', {}, title));
@@ -66,12 +63,13 @@ export class ScanLines extends Panel {
     return h('div', { class: 'choice-filter', role: 'radiogroup', 'aria-label': 'Scans' }, ...options);
   }
 
-  private createScan(): ScanInput {
-    const { afterScan, metadata, mode, transaction } = this;
+  private createScan(metadata: string): ScanInput {
+    const { afterScan, transaction } = this;
     const { scans } = transaction;
-    const scan = this.add(new ScanInput(metadata, mode, true));
+    const scan = this.add(new ScanInput(metadata, this.mode, true));
     scan.showWaiting(scans.count);
-    scan.events.on('round', (round) => scans.add(round, mode === 'check'));
+    scan.events.on('round', (round) => scans.add(round, this.mode === 'check'));
+    scan.events.on('unfinished', (text) => (scans.unfinished = text));
     const { actions, kind } = readScanMetadata(metadata);
     configureScanInput(scan, { kind, actions, isClosing: () => this.disposed, ...afterScan });
     return scan;

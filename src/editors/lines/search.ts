@@ -4,15 +4,15 @@ import { FeedMatchType, matches } from '../../objects/index.ts';
 
 export type ValueFilter = (values: RowValues, text: string) => boolean;
 
-/** Whether a form asks for a search over its rows, be they few or many. */
+/** Whether a form has a search over its rows even if they are few. */
 export const asksForSearch = (scanMetadata: string): boolean => scanMetadata.startsWith('<AUTO_SEARCH');
 
-/** How the rows of a form are searched: as its scan metadata tells, else in all columns. */
+/** Creates the search over the rows of a form: in the columns that its scan metadata names, or else in all. */
 export function readAutoSearch(scanMetadata: string): ValueFilter {
   if (!asksForSearch(scanMetadata)) return (values, text) => matches('', text, FeedMatchType.contains)({ values });
-  const told = parseXml(scanMetadata);
-  const columns = getValueByTagName(told, 'FIELD');
-  const wanted = Number(getValueByTagName(told, 'MATCH_TYPE'));
-  const type = Object.values(FeedMatchType).find((known) => known === wanted) ?? FeedMatchType.contains;
+  const metadata = parseXml(scanMetadata);
+  const columns = getValueByTagName(metadata, 'FIELD');
+  const typeNumber = Number(getValueByTagName(metadata, 'MATCH_TYPE'));
+  const type = Object.values(FeedMatchType).find((matchType) => matchType === typeNumber) ?? FeedMatchType.contains;
   return (values, text) => matches(columns, text, type)({ values });
 }

@@ -1,7 +1,7 @@
 import { h, Widget } from '../../kit/index.ts';
 import type { OpenTransaction } from '../transaction/index.ts';
 
-/** The options above the tax lines: whether the server alone works the taxes out, or the user with it. */
+/** The options above the tax lines: taxes are recalculated with every change, or when the user presses the button. */
 export class TaxOptions extends Widget {
   constructor({ isReadOnly, taxes }: OpenTransaction) {
     super(h('div', { class: 'tax-options' }));

@@ -5,11 +5,11 @@ import { findWorth, type OpenTransaction } from '../transaction/index.ts';
 /** The total worth of the rows; empty where the form has no amounts. */
 export function describeWorth({ details }: OpenTransaction, rows: readonly TransactionRow[]): HTMLElement[] {
   const worth = rows[0] && findWorth(details, rows[0].formNo);
-  const told = rows.filter(({ values }) => worth && values[worth.name]);
-  if (!worth || !told.length) return [];
-  const known = told.filter(({ values }) => Number.isFinite(Number(values[worth.name])));
-  const total = known.reduce((sum, { values }) => sum + Number(values[worth.name]), 0);
+  const rowsWithWorth = rows.filter(({ values }) => worth && values[worth.name]);
+  if (!worth || !rowsWithWorth.length) return [];
+  const countedRows = rowsWithWorth.filter(({ values }) => Number.isFinite(Number(values[worth.name])));
+  const total = countedRows.reduce((sum, { values }) => sum + Number(values[worth.name]), 0);
   // The total is unknown until the server has worked out the worth of each row.
-  const shown = known.length === rows.length ? total.toFixed(worth.precision) : '–';
-  return [h('strong', {}, `${worth.label} ${shown}`)];
+  const totalText = countedRows.length === rows.length ? total.toFixed(worth.precision) : '–';
+  return [h('strong', {}, `${worth.label} ${totalText}`)];
 }

@@ -1,7 +1,7 @@
 import { doubleTap, h, keepFingersOff } from '../../kit/index.ts';
 
-/** Style and keys of the buttons in an editor's header and footer. The README lists the keys. */
-const known = {
+/** Style and shortcut of the buttons in an editor's header and footer. The README lists the shortcuts. */
+const buttonTypes = {
   Previous: ['prevButtonIcon icon-back', 'Alt+PageUp'],
   Next: ['nextButtonIcon icon-next', 'Alt+PageDown'],
   Finish: ['finishButtonIcon icon-finish', 'Control+Enter'],
@@ -15,9 +15,9 @@ const known = {
   More: ['plusButton', 'Alt+ContextMenu'],
 } as const;
 
-const shortcuts = new Set<string>(Object.values(known).map(([, keys]) => keys));
+const shortcuts = new Set<string>(Object.values(buttonTypes).map(([, keys]) => keys));
 
-/** Whether the key deletes a word. It does so in a text on a Mac. */
+/** Whether the keys edit a text, and so are no shortcut: on a Mac, Alt with these keys deletes a word. */
 const editsText = ({ key, target }: KeyboardEvent): boolean =>
   /^(Backspace|Delete)$/.test(key) &&
   navigator.platform.startsWith('Mac') &&
@@ -37,34 +37,34 @@ const nameOfKeys = (keys: string) =>
     .replace(/Page(Up|Down)/, 'Page $1')
     .replace('ContextMenu', 'Menu');
 
-/** Slots of a bar: 1 right, 2 left, 3 in the middle. */
+/** A button with its slot in the bar: 1 right, 2 left, 3 in the middle. */
 export type PlacedButton = [
   slot: number,
-  name: keyof typeof known,
-  isWanted: boolean,
+  name: keyof typeof buttonTypes,
+  isShown: boolean,
   run: (button: HTMLElement) => unknown,
 ];
 
-/** The buttons at hand, which fingers and keys press. */
+/** The buttons of the page at hand, which can also be pressed by shortcuts. */
 export class Buttons {
-  private readonly commands = new Map<string, HTMLElement>();
-  private shown = '';
+  private readonly buttonsByKeys = new Map<string, HTMLElement>();
+  private shownLabels = '';
   private changedAt = -Infinity;
 
   clear(): void {
-    this.commands.clear();
+    this.buttonsByKeys.clear();
   }
 
-  /** Makes the wanted buttons of a bar, and gives them by slot. */
-  create(wanted: PlacedButton[]): Map<number, HTMLElement> {
+  /** Creates the buttons of a bar that are to be shown, and returns them by slot. */
+  create(buttons: PlacedButton[]): Map<number, HTMLElement> {
     const slots = new Map<number, HTMLElement>();
-    for (const [slot, name, isWanted, run] of wanted) {
-      if (!isWanted) continue;
-      const [style, keys] = known[name];
+    for (const [slot, name, isShown, run] of buttons) {
+      if (!isShown) continue;
+      const [style, keys] = buttonTypes[name];
       // Without this label, a screen reader would read the icon's glyph as a letter.
-      const told = { 'aria-label': name, 'aria-keyshortcuts': keys, title: `${name} (${nameOfKeys(keys)})` };
-      const button = h('button', { type: 'button', class: style, ...told, onclick: () => run(button) }, name);
-      this.commands.set(keys, button);
+      const attributes = { 'aria-label': name, 'aria-keyshortcuts': keys, title: `${name} (${nameOfKeys(keys)})` };
+      const button = h('button', { type: 'button', class: style, ...attributes, onclick: () => run(button) }, name);
+      this.buttonsByKeys.set(keys, button);
       if (!slots.has(slot)) slots.set(slot, h('div'));
       slots.get(slot)!.append(button);
     }
@@ -72,30 +72,30 @@ export class Buttons {
   }
 
   /**
-   * Ignores taps for a moment after the buttons have changed. Call this when all bars are drawn; `others` are further
-   * buttons there.
+   * Ignores taps for a moment after the buttons have changed, because the second tap of a double tap would press a new
+   * one. To be called when all bars are drawn; `others` are further buttons there.
    */
-  settle(...others: HTMLElement[]): void {
-    const buttons = [...this.commands.values(), ...others];
-    const shown = buttons.map(({ ariaLabel }) => ariaLabel).join();
-    if (this.shown && this.shown !== shown) this.changedAt = performance.now();
-    this.shown = shown;
-    // The same buttons may be drawn again when the step ends: then only the rest of the time counts.
-    const left = this.changedAt + doubleTap - performance.now();
-    if (left > 0) keepFingersOff(buttons, left);
+  ignoreEarlyTaps(...others: HTMLElement[]): void {
+    const buttons = [...this.buttonsByKeys.values(), ...others];
+    const labels = buttons.map(({ ariaLabel }) => ariaLabel).join();
+    if (this.shownLabels && this.shownLabels !== labels) this.changedAt = performance.now();
+    this.shownLabels = labels;
+    // The same buttons may be drawn again when the step ends. That does not make the time longer.
+    const remaining = this.changedAt + doubleTap - performance.now();
+    if (remaining > 0) keepFingersOff(buttons, remaining);
   }
 
   has(keys: string): boolean {
-    return this.commands.has(keys);
+    return this.buttonsByKeys.has(keys);
   }
 
-  press(name: keyof typeof known): void {
-    this.commands.get(known[name][1])?.click();
+  press(name: keyof typeof buttonTypes): void {
+    this.buttonsByKeys.get(buttonTypes[name][1])?.click();
   }
 
-  /** Presses the button that the keys stand for. */
-  answer(event: KeyboardEvent): void {
-    const button = this.commands.get(shortcutOf(event));
+  /** Presses the button that has the pressed keys as its shortcut. */
+  pressByKeys(event: KeyboardEvent): void {
+    const button = this.buttonsByKeys.get(shortcutOf(event));
     if (!button) return;
     event.preventDefault();
     button.click();

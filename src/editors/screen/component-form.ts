@@ -7,7 +7,7 @@ import { WallToWallPanel } from '../../widgets/index.ts';
 import { findLocalChanges, newEditorId, type EditorStart } from '../transaction/index.ts';
 import { loadScopeScript, removeScopeScript } from './scope-scripts.ts';
 
-/** The forms of a transaction, shown by a component of the bundle. It asks the server itself. */
+/** The screen of a transaction whose forms a component of the bundle shows. The component asks the server itself. */
 export class ComponentForm extends WallToWallPanel {
   override readonly isWide = true;
   private readonly component: ComponentElement;
@@ -22,7 +22,7 @@ export class ComponentForm extends WallToWallPanel {
     const { objName } = start.entry;
     const loader = new ComponentLoader(details.object!.component, `${objName}_form`);
     loader.parameters = this.describe(details);
-    loader.listener = (event) => this.answer(event as FormEvent);
+    loader.listener = (event) => this.handleFormEvent(event as FormEvent);
     this.component = new ComponentElement(loader);
     const panel = this.addToContent(new Panel(h('div', { id: `main-flow-container_${objName}` })));
     panel.element.style.height = '100%';
@@ -75,7 +75,7 @@ export class ComponentForm extends WallToWallPanel {
     void this.component.mayGoBack().then((mayGo) => mayGo && this.close());
   }
 
-  private answer({ id, value = '' }: FormEvent): void {
+  private handleFormEvent({ id, value = '' }: FormEvent): void {
     if (id === 'saved') objectNews.emit('saved', { objName: this.start.entry.objName, key: value, rows: [] });
     else if (id === 'close') this.close();
   }

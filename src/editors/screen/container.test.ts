@@ -7,7 +7,7 @@ import { openScreen, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
 import { DeviceFileUtil } from '../../bridges/index.ts';
 import { MenuEntry } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
-import { listKept, navigateToEditor, registerAttachmentUploader, sync } from '../../offline/index.ts';
+import { listWaiting, navigateToEditor, registerAttachmentUploader, sync } from '../../offline/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { contribute } from '../contribution.ts';
 import type { EditorArguments, VeltoEditorContainer } from './index.ts';
@@ -154,12 +154,12 @@ test('who has changed an order can be looked up while it is edited', async () =>
     serviceCodeCData,
   });
   onTestFinished(() => void actions!.pop());
-  const handOut = vi.spyOn(DeviceFileUtil, 'handOut').mockResolvedValue();
+  const saveForUser = vi.spyOn(DeviceFileUtil, 'saveForUser').mockResolvedValue();
   await open({ mode: 'E', keyValues: 'SO-1140' });
   type('Detail1.1.reference', 'typed');
   await press('More');
   await press('View Audit');
-  await vi.waitFor(() => expect(handOut).toHaveBeenCalled());
+  await vi.waitFor(() => expect(saveForUser).toHaveBeenCalled());
   expect((document.getElementById('Detail1.1.reference') as HTMLInputElement).value).toBe('typed');
 });
 
@@ -252,6 +252,25 @@ test.each(['sales_order', 'customer'])(
   },
 );
 
+test('an order that was begun in another application or site is named there, and opens again where it was begun', async () => {
+  const alert = vi.spyOn(window, 'alert').mockImplementation(() => {});
+  const { conApplNm } = VeltoConstants;
+  await open({ mode: 'A' });
+  type('Detail1.1.reference', 'typed');
+  endSession();
+  VeltoConstants.conApplNm = 'ESS';
+  await signIn('MAYA');
+  expect(String(alert.mock.calls)).toContain('Not finished yet: Orders.');
+  expect(title()).toBe('Home');
+  alert.mockClear();
+  state.setSignedIn(false);
+  VeltoConstants.conApplNm = conApplNm;
+  await signIn('MAYA');
+  await vi.waitFor(() => expect(document.querySelector('[id="Detail1.1.reference"]')).toHaveProperty('value', 'typed'));
+  expect(String(alert.mock.calls)).not.toContain('Not finished');
+  (state.currentScreen as VeltoEditorContainer).close();
+});
+
 test('what the device has saved as the session ended does not come back as if it were unfinished', async () => {
   await open({ mode: 'E', keyValues: 'SO-1140' }, { isOfflineEnabled: 'true' });
   type('Detail1.1.reference', 'saved');
@@ -266,7 +285,7 @@ test('what the device has saved as the session ended does not come back as if it
   endSession();
   await signIn('MAYA');
   await new Promise((resolve) => setTimeout(resolve, 50));
-  expect([title(), await listKept()]).toEqual(['Home', []]);
+  expect([title(), await listWaiting()]).toEqual(['Home', []]);
 });
 
 test('what waits on the device is opened again, outlives the transaction, and takes its own place', async () => {
@@ -279,7 +298,7 @@ test('what waits on the device is opened again, outlives the transaction, and ta
   await press('Finish');
   await vi.waitFor(() => expect(document.body.textContent).toContain('It waits to be sent.'));
   await press('Close');
-  await navigateToEditor((await listKept())[0]!);
+  await navigateToEditor((await listWaiting())[0]!);
   await vi.waitFor(() => expect([title(), heading()]).toEqual(['Sales Orders', 'Order']));
   type('Detail1.1.reference', 'second');
   state.offline = false;
@@ -289,7 +308,7 @@ test('what waits on the device is opened again, outlives the transaction, and ta
   state.offline = true;
   await press('Finish');
   await vi.waitFor(() => expect(document.body.textContent).toContain('It waits to be sent.'));
-  expect(await listKept()).toHaveLength(1);
+  expect(await listWaiting()).toHaveLength(1);
   state.offline = false;
   await sync();
   const saved = recordsOf(suite.company, 'sales_order').find(([head]) => head!.dbId === 'SO-1140')!;

@@ -20,12 +20,18 @@ import {
   offerOptions,
   WallToWallPanel,
 } from '../../widgets/index.ts';
-import type { EditorScreen, FormPage } from '../faces/index.ts';
+import type { EditorScreen, FormPage } from '../interfaces/index.ts';
 import { RunningPage, showSummary } from '../flow/index.ts';
 import { FreeFormPage, showSuccessPage } from '../freeform/index.ts';
 import { LineList } from '../lines/index.ts';
 import { openSelection, SelectionList } from '../selection/index.ts';
-import { findSource, getAllFormSummaryXsl, layAside, OpenTransaction, type EditorMode } from '../transaction/index.ts';
+import {
+  findLookupField,
+  getAllFormSummaryXsl,
+  layAside,
+  OpenTransaction,
+  type EditorMode,
+} from '../transaction/index.ts';
 import { Buttons, shortcutOf } from './buttons.ts';
 import { ComponentForm } from './component-form.ts';
 import { ContentPage } from './content-page.ts';
@@ -41,19 +47,19 @@ import { TypedAhead } from './typed-ahead.ts';
 /** From this width on, in pixels, a row's page stands beside its list, and a list may be a table. */
 const wideContent = 800;
 
-/** Shows that a step waits for an activity. The user can go on without it, unless it is a scan. */
+/** Shows that a step waits for an activity. The user can go on without its result, unless it is a scan. */
 const showPending = (activity: string, moveOn: () => void): (() => void) =>
   busyStack.begin(
     `Waiting for ${activity} activity to get complete`,
     activity === 'scan' ? undefined : { title: 'Move On', leave: moveOn },
   );
 
-/** The screen of a transaction: one page at a time, the way to the others, and the summary at the end. */
+/** The screen of a transaction. It shows one page at a time with the buttons that lead on, and a summary at the end. */
 export class VeltoEditorContainer extends WallToWallPanel implements EditorScreen {
   private page: FormPage | null = null;
-  private readonly commands = new Buttons();
-  /** Where lists were left, by form. */
-  private readonly scrolled = new Map<number, number>();
+  private readonly pageButtons = new Buttons();
+  /** Scroll positions in which lists were left, in pixels, by form. */
+  private readonly scrollPositions = new Map<number, number>();
   private readonly abortButton = this.createHeaderButton('Abort', 'cancelButtonIcon', () => void this.abort());
   private readonly pageFunctions = createPageFunctions(this);
   private readonly notice = h('p', { class: 'editor-notice', role: 'alert' });
@@ -61,12 +67,12 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
   private readonly typedAhead: TypedAhead;
   /** Whether this screen never offers to edit the record, whatever rights the user has. */
   isViewOnly = false;
-  private isMoving = false;
-  private isRunning = false;
+  private isStepRunning = false;
+  private isProcessRunning = false;
   /** Whether the transaction is saved, and the summary or the success page has replaced its pages. */
   private isFinished = false;
-  /** Ends the listening to the transaction at hand. */
-  private leaveTransaction = () => {};
+  /** Removes the listeners from the transaction at hand. */
+  private stopListening = () => {};
   private endPending = () => {};
 
   constructor(
@@ -81,14 +87,15 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     if (isBatchRecord(current.objName))
       this.history = new FormHistory(
         this,
-        () => this.go(() => this.current.mainForms.previous(), false),
+        () => this.runStep(() => this.current.mainForms.previous(), false),
         () => this.abort(),
       );
     this.typedAhead = new TypedAhead({
-      isAtHand: () => this.isAtHand,
+      isInFront: () => this.isInFront,
       isShortcut: (event) => shortcutOf(event) !== '',
-      hasButton: (event) => this.current.isReadOnly || this.commands.has(shortcutOf(event)),
-      tellDropped: () => this.tell('This page is still open. What you have typed for the next one was not taken.'),
+      hasButton: (event) => this.current.isReadOnly || this.pageButtons.has(shortcutOf(event)),
+      showDropped: () =>
+        this.showNotice('This page is still open. What you have typed for the next one was not taken.'),
     });
     const warn = (event: Event) => this.current.isChanged && event.preventDefault();
     window.addEventListener('beforeunload', warn);
@@ -98,7 +105,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
       removeShortcutHandler('editor');
       this.typedAhead.dispose();
       removeScopeScript(this.current.objName);
-      this.leaveTransaction();
+      this.stopListening();
       this.history?.end();
       this.current.end();
     });
@@ -115,7 +122,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     return this.current.isChanged;
   }
 
-  /** Opens the transaction. If that fails, the screen closes, and the texts entered so far are kept. */
+  /** Opens the transaction. If that fails, the screen closes; a transaction with unsaved changes is laid aside. */
   async show(): Promise<void> {
     const { objName, offline } = this.current;
     void loadScopeScript(objName, offline !== null);
@@ -131,7 +138,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
       return;
     }
     if (isOpen) {
-      this.follow(this.current);
+      this.showTransaction(this.current);
       this.typedAhead.release(true);
       return;
     }
@@ -146,9 +153,9 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
       transaction.end();
       return false;
     }
-    this.leaveTransaction();
+    this.stopListening();
     before.end();
-    this.follow(transaction);
+    this.showTransaction(transaction);
     return true;
   }
 
@@ -156,7 +163,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     this.close();
   }
 
-  private follow(transaction: OpenTransaction): void {
+  private showTransaction(transaction: OpenTransaction): void {
     this.current = transaction;
     this.isFinished = false;
     const stops = [
@@ -167,20 +174,20 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
       }),
       transaction.events.on('running', (isRunning) => this.showRunning(isRunning)),
     ];
-    this.leaveTransaction = () => [...stops, this.endPending].forEach((stop) => stop());
+    this.stopListening = () => [...stops, this.endPending].forEach((stop) => stop());
     if (!this.title) this.setTitle(transaction.details.object?.title ?? '');
     this.draw();
   }
 
-  /** No other screen lies over this one. */
-  private get isAtHand(): boolean {
+  /** Whether no other screen lies over this one. */
+  private get isInFront(): boolean {
     return VeltoGlobal.getInstance().currentScreen === this;
   }
 
   override enter(): void {
     super.enter();
     setShortcutHandler('editor', (event) => {
-      if (this.isAtHand) this.commands.answer(event);
+      if (this.isInFront) this.pageButtons.pressByKeys(event);
     });
     exportToWindow(this.pageFunctions);
   }
@@ -188,118 +195,124 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
   // Pages
 
   private draw(): void {
-    const { current: transaction, content, scrolled, page } = this;
-    const { place } = transaction.way;
-    if (page instanceof LineList || page instanceof SelectionList) scrolled.set(page.formNo, content.element.scrollTop);
+    const { transaction, content, scrollPositions, page } = this;
+    const { formNo, domId } = transaction.pages.current;
+    if (page instanceof LineList || page instanceof SelectionList)
+      scrollPositions.set(page.formNo, content.element.scrollTop);
     const focusedLine = page instanceof LineList ? page.focusedLine : -1;
     this.clear();
     const header = this.addToContent(new FormHeader(transaction));
     header.enableTip();
-    const shown = (this.page = this.createPage());
-    const links = new SubFormLinks(transaction, (formNo) => this.go(() => transaction.subForms.open(formNo)));
-    if (this.hasRoomForList()) this.addBesideList(shown, links);
-    else for (const part of place.domId ? [shown, links] : [shown]) this.addToContent(part);
+    const newPage = (this.page = this.createPage());
+    const links = new SubFormLinks(transaction, (formNo) => this.runStep(() => transaction.subForms.open(formNo)));
+    if (this.hasRoomForList()) this.addBesideList(newPage, links);
+    else for (const part of domId ? [newPage, links] : [newPage]) this.addToContent(part);
     this.drawBars();
     this.history?.follow();
-    content.element.scrollTop = place.domId ? 0 : (scrolled.get(place.formNo) ?? 0);
-    if (shown instanceof LineList && focusedLine >= 0) shown.focusLine(focusedLine);
-    else if (shown instanceof LineList && shown.takesScans) shown.focusFirst();
+    content.element.scrollTop = domId ? 0 : (scrollPositions.get(formNo) ?? 0);
+    if (newPage instanceof LineList && focusedLine >= 0) newPage.focusLine(focusedLine);
+    else if (newPage instanceof LineList && newPage.takesScans) newPage.focusFirst();
     // On a phone, a text field with the focus would open the keyboard before the user asks for it.
     else if (bringsKeyboard()) header.heading.focus({ preventScroll: true });
-    else if (shown instanceof LineList && page instanceof FreeFormPage) shown.focusRow(page.domId);
-    else shown.focusFirst();
+    else if (newPage instanceof LineList && page instanceof FreeFormPage) newPage.focusRow(page.domId);
+    else newPage.focusFirst();
   }
 
-  /** On a wide screen a row's page stands beside the list that it was opened from. */
+  /** Whether the screen is wide enough to show a row's page beside the list that it was opened from. */
   private hasRoomForList(): boolean {
-    const { details, way } = this.current;
-    const { domId, formNo } = way.place;
+    const { details, pages } = this.current;
+    const { domId, formNo } = pages.current;
     return domId > 0 && details.getTabType(formNo) !== 'F' && this.content.element.clientWidth >= wideContent;
   }
 
-  /** Tab leads through the fields first, and then to the other rows. */
+  /** Shows a row's page beside its list. The page comes first, so that Tab leads through its fields before the list. */
   private addBesideList(...parts: Widget[]): void {
-    const { rows, way } = this.current;
+    const { rows, pages } = this.current;
     const panel = this.addToContent(new Panel(h('div', { class: 'editor-beside' })));
     const column = panel.add(new Panel(h('div')));
     for (const part of parts) column.add(part);
-    const list = panel.add(new LineList(this.current, { open: (domId) => this.go(() => rows.goTo(domId)) }));
-    list.showRow(way.place.domId);
+    const list = panel.add(new LineList(this.current, { open: (domId) => this.runStep(() => rows.goTo(domId)) }));
+    list.showRow(pages.current.domId);
   }
 
   private createPage(): FormPage {
-    const { current: transaction } = this;
-    const { formNo, domId } = transaction.way.place;
+    const { transaction } = this;
+    const { formNo, domId } = transaction.pages.current;
     const content = findFormContent(transaction.objName, formNo, transaction.details.getForm(formNo)?.title);
     if (content) return new ContentPage(content);
     if (domId) return new FreeFormPage(transaction, formNo, domId);
     if (transaction.selection.isOpen) return new SelectionList(transaction);
     return new LineList(transaction, {
       isWide: this.content.element.clientWidth >= wideContent,
-      afterScan: { next: () => this.commands.press('Next'), save: () => this.commands.press('Finish') },
+      afterScan: { next: () => this.pageButtons.press('Next'), save: () => this.pageButtons.press('Finish') },
     });
   }
 
-  /** The buttons of the place at hand, each in its slot of the bar: 1 right, 2 left, 3 in the middle. */
+  /** Draws the buttons of the page at hand, each in its slot of the bar: 1 right, 2 left, 3 in the middle. */
   private drawBars(): void {
-    const { current: transaction } = this;
-    const { details, isReadOnly, way } = transaction;
-    const { isAtMainForm, place } = way;
-    const isOwnRow = !isAtMainForm && place.domId > 0 && !isReadOnly;
+    const { transaction } = this;
+    const { details, isReadOnly, pages } = transaction;
+    const { isAtMainForm } = pages;
+    const { formNo, domId } = pages.current;
+    const isOwnRow = !isAtMainForm && domId > 0 && !isReadOnly;
     const isOwnList = this.page instanceof LineList && !isReadOnly;
     const isSelecting = !isAtMainForm && transaction.selection.isOpen;
     const choices: Choice[] = isSelecting ? [] : findChoices(this);
     // The server decides which taxes there are, so the user can neither add nor delete them.
-    const isTax = place.formNo === taxForm;
-    const mayChoose = findSource(details, place.formNo) !== undefined;
+    const isTax = formNo === taxForm;
+    const mayChoose = findLookupField(details, formNo) !== undefined;
     const mayEdit = isAtMainForm && isReadOnly && !this.isViewOnly && details.may('E');
-    this.commands.clear();
-    const header = this.commands.create([
+    this.pageButtons.clear();
+    const header = this.pageButtons.create([
       [2, 'Cancel', isOwnRow, () => this.cancelRow()],
       [2, 'Cancel', isSelecting, () => this.cancelSelection()],
-      [2, 'Back', !isAtMainForm && !isOwnRow && !isSelecting, () => transaction.way.leave()],
-      [1, 'Done', isOwnRow, () => this.go(() => transaction.rows.save())],
-      [1, 'Done', isSelecting, () => this.go(() => transaction.selection.done())],
-      [1, 'Edit', mayEdit, () => this.go(() => this.begin('E', transaction.key))],
+      [2, 'Back', !isAtMainForm && !isOwnRow && !isSelecting, () => transaction.pages.close()],
+      [1, 'Done', isOwnRow, () => this.runStep(() => transaction.rows.save())],
+      [1, 'Done', isSelecting, () => this.runStep(() => transaction.selection.done())],
+      [1, 'Edit', mayEdit, () => this.runStep(() => this.begin('E', transaction.key))],
     ]);
     this.setHeaderWidget(header.get(2) ?? (isReadOnly ? this.backButton : this.abortButton), 2);
     this.setHeader(header.get(1) ?? h('span'));
 
-    const hasPrevious = isAtMainForm && details.getPreviousForm(place.formNo) !== null;
-    const hasNext = isAtMainForm && details.getNextForm(place.formNo) !== null;
+    const hasPrevious = isAtMainForm && details.getPreviousForm(formNo) !== null;
+    const hasNext = isAtMainForm && details.getNextForm(formNo) !== null;
     const select = () => openSelection(transaction);
-    const drawFooter = (maySelect: boolean, more: readonly Choice[]) => {
-      const steps = more.map((choice) => ({ ...choice, run: () => this.go(async () => choice.run(), false) }));
-      const footer = this.commands.create([
-        [2, 'Previous', hasPrevious, () => this.go(() => transaction.mainForms.previous(), false)],
+    const drawFooter = (maySelect: boolean, menuChoices: readonly Choice[]) => {
+      const menuEntries = menuChoices.map((choice) => ({
+        ...choice,
+        run: () => this.runStep(async () => choice.run(), false),
+      }));
+      const footer = this.pageButtons.create([
+        [2, 'Previous', hasPrevious, () => this.runStep(() => transaction.mainForms.previous(), false)],
         [2, 'Delete', isOwnRow && !isTax, () => this.deleteRow()],
-        [3, 'Add', isOwnList && !isTax, () => this.go(() => (this.page as LineList).addLine())],
-        [3, 'Select', maySelect, () => this.go(select)],
-        [3, 'More', steps.length > 0, (button) => offerOptions(button, steps)],
-        [1, 'Next', hasNext, () => this.go(() => transaction.mainForms.next())],
+        [3, 'Add', isOwnList && !isTax, () => this.runStep(() => (this.page as LineList).addLine())],
+        [3, 'Select', maySelect, () => this.runStep(select)],
+        [3, 'More', menuEntries.length > 0, (button) => offerOptions(button, menuEntries)],
+        [1, 'Next', hasNext, () => this.runStep(() => transaction.mainForms.next())],
         [
           1,
           'Finish',
           isAtMainForm && !isReadOnly && transaction.mainForms.canFinish,
-          () => this.go(() => this.finish()),
+          () => this.runStep(() => this.finish()),
         ],
       ]);
       const bar = new NavigationGrid(3);
       for (const [slot, buttons] of footer) bar.setWidget(buttons, slot);
       this.setFooter(footer.size ? bar : null);
       // Five buttons are too many for one row of a small phone.
-      if (maySelect && more.length && bar.isWrapped) drawFooter(false, [{ title: 'Select', run: select }, ...more]);
+      if (maySelect && menuChoices.length && bar.isWrapped)
+        drawFooter(false, [{ title: 'Select', run: select }, ...menuChoices]);
     };
     drawFooter(isOwnList && mayChoose, choices);
-    this.commands.settle(this.abortButton, this.backButton);
+    this.pageButtons.ignoreEarlyTaps(this.abortButton, this.backButton);
   }
 
   // Actions of the buttons
 
-  /** Runs one step of the user's, when the page can be left and nothing else is under way. */
-  private async go(step: () => Promise<unknown>, wantsCheck = true): Promise<void> {
-    if (this.isMoving) return;
-    this.isMoving = true;
+  /** Runs a step of the user, unless another one is running or the page has missing or wrong values. */
+  private async runStep(step: () => Promise<unknown>, needsCheck = true): Promise<void> {
+    if (this.isStepRunning) return;
+    this.isStepRunning = true;
     this.typedAhead.hold();
     this.notice.remove();
     const { page } = this;
@@ -310,11 +323,11 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     this.disableOtherButtons(this.abortButton);
     try {
       await this.current.fields.settle();
-      if (!wantsCheck || this.current.isReadOnly || page?.check()) result = await step();
+      if (!needsCheck || this.current.isReadOnly || page?.check()) result = await step();
     } catch (error) {
       tellFailure(error);
     } finally {
-      this.isMoving = false;
+      this.isStepRunning = false;
       // The buttons may have changed: without a network, some records can end before their last form.
       if (!this.isFinished) this.drawBars();
       this.enableOtherButtons();
@@ -327,7 +340,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     }
   }
 
-  /** Keys go on where they were, if that is still there; scans go on in their box. */
+  /** Returns the focus to the element that had it before a step, if its page is still open, or to the scan box. */
   private focusAgain(page: FormPage | null, element: HTMLElement | null): void {
     if (this.page !== page || !this.element.isConnected || document.activeElement !== document.body) return;
     if (page instanceof LineList && page.takesScans) page.focusFirst();
@@ -335,13 +348,15 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
   }
 
   private async finish(): Promise<void> {
-    const { current: transaction } = this;
+    const { transaction } = this;
     const finished = await transaction.finish();
-    if (this.disposed || !(await this.comeBack(finished !== null))) return;
+    if (this.disposed || !(await this.returnToScreen(finished !== null))) return;
     if (!finished)
-      return this.tell(`${transaction.outcome}. Everything you have entered is still here, and you can finish again.`);
+      return this.showNotice(
+        `${transaction.outcome}. Everything you have entered is still here, and you can finish again.`,
+      );
     this.isFinished = true;
-    this.commands.clear();
+    this.pageButtons.clear();
     if (finished.tranId && transaction.details.object?.successMessage) return showSuccessPage(this, finished);
     showSummary(this, await getAllFormSummaryXsl(transaction.objName, finished));
   }
@@ -349,17 +364,17 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
   // Running processes
 
   private showRunning(isRunning: boolean): void {
-    this.isRunning = isRunning;
+    this.isProcessRunning = isRunning;
     if (!isRunning) return this.draw();
     this.clear();
-    this.commands.clear();
-    this.addToContent(new RunningPage(this.title, () => this.goOnWorking()));
+    this.pageButtons.clear();
+    this.addToContent(new RunningPage(this.title, () => this.leaveRunning()));
     this.setHeaderWidget(this.backButton, 2);
     this.setFooter(null);
   }
 
   /** Leaves the screen while the process runs. The registry keeps the screen under its key. */
-  private goOnWorking(): void {
+  private leaveRunning(): void {
     this.screenKey = `M_Process_${this.current.editorId}`;
     screenRegistry.put(this.screenKey, this);
     this.goBack();
@@ -371,7 +386,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
    * Asks a user who has left the screen whether to show it again, now that the process has ended. False when he
    * declines.
    */
-  private async comeBack(isDone: boolean): Promise<boolean> {
+  private async returnToScreen(isDone: boolean): Promise<boolean> {
     if (!this.screenKey || this.element.isConnected) return true;
     const outcome = this.current.isOutcomeUnknown ? 'may have been carried out.' : 'could not be carried out.';
     const news = `${this.title} ${isDone ? 'has ended.' : outcome}`;
@@ -384,30 +399,30 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
   }
 
   /** Shows a notice over the page until the next step. */
-  tell(text: string, isGood = false): void {
+  showNotice(text: string, isGood = false): void {
     this.notice.textContent = text;
     this.notice.classList.toggle('good', isGood);
     this.content.element.prepend(this.notice);
   }
 
   private async cancelRow(): Promise<void> {
-    const { current: transaction } = this;
+    const { transaction } = this;
     const question = 'Do you want to drop what you have changed here?';
     if (!transaction.rows.isCurrentChanged || (await VeltoAlertBox.getInstance().showConfirm(question)))
-      await this.go(() => transaction.rows.cancel(), false);
+      await this.runStep(() => transaction.rows.cancel(), false);
   }
 
   private async cancelSelection(): Promise<void> {
     const { selection } = this.current;
     const question = 'Do you want to drop what you have changed here?';
     if (!selection.isTouched || (await VeltoAlertBox.getInstance().showConfirm(question)))
-      await this.go(() => selection.cancel(), false);
+      await this.runStep(() => selection.cancel(), false);
   }
 
   private async deleteRow(): Promise<void> {
-    const { current: transaction } = this;
+    const { transaction } = this;
     if (await VeltoAlertBox.getInstance().showConfirm('Do you want to delete this?'))
-      await this.go(() => transaction.rows.remove(transaction.way.place.domId), false);
+      await this.runStep(() => transaction.rows.remove(transaction.pages.current.domId), false);
   }
 
   /** Closes the transaction. The user must confirm this if he has changed something. */
@@ -417,14 +432,14 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
 
   /** Leads to the list of the object at hand, past what was opened from it. */
   private goToObjectList(): void {
-    const list = this.wayBack.findLast((screen) => screen.isHomePage);
+    const list = this.screensBefore.findLast((screen) => screen.isHomePage);
     if (list) list.enter();
     else this.goBack();
   }
 
   /** On a phone the way back from a record that is only viewed leads to the list of its object. */
   override onBack(): void {
-    if (this.isRunning) return this.goOnWorking();
+    if (this.isProcessRunning) return this.leaveRunning();
     const { objType, mode } = this.object;
     if (!isTablet() && objType === 'T' && mode === 'V') this.goToObjectList();
     else super.onBack();

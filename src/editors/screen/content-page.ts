@@ -1,9 +1,9 @@
 import { h, Panel } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
 import type { FormContent } from '../../objects/index.ts';
-import type { FormPage } from '../faces/index.ts';
+import type { FormPage } from '../interfaces/index.ts';
 
-/** A form that a feature fills. */
+/** The page of a form whose content another feature draws (`registerFormContent`). */
 export class ContentPage extends Panel implements FormPage {
   constructor(content: FormContent) {
     super(h('div'));

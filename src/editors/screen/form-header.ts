@@ -10,8 +10,8 @@ const modes: Record<EditorMode, [label: string, image: string]> = {
 };
 
 /** The name of the record: the columns that the form lists for this, or else its key. */
-export function getKeyText({ details, data, way, key }: OpenTransaction): string {
-  const parts = details.getKeyInfo(way.place.formNo);
+export function getKeyText({ details, data, pages, key }: OpenTransaction): string {
+  const parts = details.getKeyInfo(pages.current.formNo);
   if (!parts.length) return key.replaceAll(':', '-');
   const values = data.getRows(1)[0]?.values ?? {};
   return parts
@@ -24,7 +24,7 @@ export function getKeyText({ details, data, way, key }: OpenTransaction): string
     .join(', ');
 }
 
-/** Stands above a form's page: what is done, with which record, and the form's title. */
+/** The header of a form's page: its title, whether the record is added, edited or viewed, and the record's name. */
 export class FormHeader extends Widget {
   /** Takes the focus when a page opens, so that a screen reader begins here. */
   readonly heading = h('h2', { tabindex: -1 });
@@ -32,9 +32,11 @@ export class FormHeader extends Widget {
 
   constructor(private readonly transaction: OpenTransaction) {
     super(h('div', { id: 'keyInfoHorizontalPanel', class: 'editorformMsgPanel editor-header' }));
-    const { details, way, mode, start } = transaction;
+    const { details, pages, mode, start } = transaction;
     const [label, image] = modes[mode];
-    this.heading.textContent = way.place.isSelection ? 'Select' : (details.getForm(way.place.formNo)?.title ?? '');
+    this.heading.textContent = pages.current.isSelection
+      ? 'Select'
+      : (details.getForm(pages.current.formNo)?.title ?? '');
     const { clientImgPath: path, objType } = start.entry;
     if (path && equalsIgnoreCase(objType.trim(), 'W')) {
       const src = path.startsWith('/') ? suiteAddress(path) : path;
@@ -58,7 +60,7 @@ export class FormHeader extends Widget {
     const text = getKeyText(this.transaction);
     this.keyLabel.textContent = text;
     // If columns name the record, the line is there before their text comes, so that the fields below do not move.
-    this.keyLabel.hidden = !text && !this.transaction.details.getKeyInfo(this.transaction.way.place.formNo).length;
+    this.keyLabel.hidden = !text && !this.transaction.details.getKeyInfo(this.transaction.pages.current.formNo).length;
     // The tip is shown as markup, so text that users have typed must be escaped.
     this.keyLabel.title = text.includes('<') ? escapeHtml(text) : text;
   }

@@ -27,14 +27,14 @@ beforeEach(async () => {
   await openScreen('editor', entry, { mode: 'A', presets: { cust_code: 'C1004' } });
   await vi.waitFor(() => expect(document.activeElement?.id).toBe('Detail1.1.order_date'));
   await userEvent.keyboard(alt('PageDown'));
-  await vi.waitFor(() => expect(transaction().way.place.formNo).toBe(2));
+  await vi.waitFor(() => expect(transaction().pages.current.formNo).toBe(2));
 });
 
 test('lines can be typed faster than the server answers', async () => {
   suite.try('delay', { milliseconds: 60, times: 100 });
   await userEvent.keyboard(line('i2001', '12') + line('I2015', '7') + line('I2024', '3'));
   await vi.waitFor(
-    () => expect([transaction().way.place.domId, lines()]).toEqual([0, ['I2001: 12', 'I2015: 7', 'I2024: 3']]),
+    () => expect([transaction().pages.current.domId, lines()]).toEqual([0, ['I2001: 12', 'I2015: 7', 'I2024: 3']]),
     9000,
   );
 });

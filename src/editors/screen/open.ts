@@ -5,10 +5,10 @@ import type { MVeltoOffline } from '../../offline/index.ts';
 import { OpenTransaction } from '../transaction/index.ts';
 import { VeltoEditorContainer } from './container.ts';
 
-/** The arguments that open an editor, beside its menu entry. */
+/** The arguments of the screen "editor", beside its menu entry. */
 export interface EditorArguments extends ObjectStart {
-  /** Goes on with a transaction that waits on the device. */
-  kept?: MVeltoOffline;
+  /** The transaction that waits on the device, to be continued. */
+  waiting?: MVeltoOffline;
   editorId?: string;
   /** Message over the first page, such as the reason why the server has refused the transaction. */
   notice?: string;
@@ -22,21 +22,21 @@ export function openEditor(
   { mode, keyValues = '', notice = '', isViewOnly = false, ...rest }: EditorArguments = {},
 ): AppScreen {
   const key = keyValues.replace(/:$/, '');
-  const wanted = equalsIgnoreCase(entry.editMode, 'E') ? 'E' : 'V';
-  const start = { entry, mode: mode ?? (key ? wanted : 'A'), key, ...rest };
+  const modeOfEntry = equalsIgnoreCase(entry.editMode, 'E') ? 'E' : 'V';
+  const start = { entry, mode: mode ?? (key ? modeOfEntry : 'A'), key, ...rest };
   const screen = new VeltoEditorContainer(new OpenTransaction(start), VeltoGlobal.getInstance().currentScreen);
   screen.isViewOnly = isViewOnly;
-  void screen.show().then(() => notice && screen.tell(notice));
+  void screen.show().then(() => notice && screen.showNotice(notice));
   return screen;
 }
 
-/** Opens a transaction again that was not finished when its user had to sign in again. */
-export function goOnWith(transaction: OpenTransaction): void {
+/** Opens the editor of a transaction that was laid aside when its user had to sign in again. */
+export function reopenEditor(transaction: OpenTransaction): void {
   const screen = new VeltoEditorContainer(transaction, VeltoGlobal.getInstance().currentScreen);
   screen.enter();
   const { isOutcomeUnknown } = transaction;
-  const words = isOutcomeUnknown
+  const notice = isOutcomeUnknown
     ? 'It may have been done already: please look first. Everything you have entered is still here.'
     : 'You can go on: everything you have entered is still here.';
-  void screen.show().then(() => screen.tell(words, !isOutcomeUnknown));
+  void screen.show().then(() => screen.showNotice(notice, !isOutcomeUnknown));
 }

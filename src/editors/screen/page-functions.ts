@@ -1,8 +1,8 @@
 import { messageOf, writeLog } from '../../base/index.ts';
 import { readFieldId, writeFieldId } from '../../contract/index.ts';
-import type { EditorScreen } from '../faces/index.ts';
+import type { EditorScreen } from '../interfaces/index.ts';
 
-type PageFunction = ((...given: unknown[]) => unknown) | undefined;
+type PageFunction = ((...values: unknown[]) => unknown) | undefined;
 const page = window as unknown as Record<string, PageFunction>;
 
 const fieldIdOf = (element: Element | null) => element?.getAttribute('fieldId') ?? '';
@@ -23,7 +23,7 @@ export function createPageFunctions(screen: EditorScreen): Record<string, PageFu
     setFldData,
     setElemValue: (name: string, value: string) => setFldData(writeFieldId({ formNo: 1, domId: 1, name }), value),
     openPophelpFromJs(name: string) {
-      const field = document.getElementById(writeFieldId({ ...screen.transaction.way.place, name }));
+      const field = document.getElementById(writeFieldId({ ...screen.transaction.pages.current, name }));
       field?.parentElement?.querySelector<HTMLElement>('.pophelpImg-Editor')?.click();
     },
     closeEditorInMobile: () => screen.leave(),
@@ -31,11 +31,11 @@ export function createPageFunctions(screen: EditorScreen): Record<string, PageFu
     myfunction(value: string, elementId: string) {
       const element = document.getElementById(elementId);
       const html = drawn.get(nameOf(element));
-      const made = page.getValue?.(html, value, elementId, element?.getAttribute('format'));
-      if (element) setFldData(fieldIdOf(element), String(made ?? ''));
+      const newValue = page.getValue?.(html, value, elementId, element?.getAttribute('format'));
+      if (element) setFldData(fieldIdOf(element), String(newValue ?? ''));
     },
-    /** Takes in rows that another page has put together for a form. */
-    setClipBoardData: (formNo: string | number, data: string) => screen.transaction.rows.take(Number(formNo), data),
+    /** Adds rows that another page has put together for a form. */
+    setClipBoardData: (formNo: string | number, data: string) => screen.transaction.rows.paste(Number(formNo), data),
     setValueToItemCodeFields(elementId: string, value: string) {
       try {
         const element = document.getElementById(elementId) as HTMLInputElement | null;

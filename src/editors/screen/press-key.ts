@@ -6,23 +6,23 @@ const reachable = ':is(a[href], button, input, select, textarea, [tabindex]):not
 
 /** Moves the focus as the Tab key does. */
 function moveFocus(back: boolean): void {
-  const stops = [...document.querySelectorAll<HTMLElement>(reachable)].filter(
+  const focusable = [...document.querySelectorAll<HTMLElement>(reachable)].filter(
     (element) => element.checkVisibility() && !element.closest('[inert]'),
   );
-  const at = stops.indexOf(document.activeElement as HTMLElement);
-  const next = stops[at + (back ? -1 : 1)];
+  const at = focusable.indexOf(document.activeElement as HTMLElement);
+  const next = focusable[at + (back ? -1 : 1)];
   next?.focus();
   if (isText(next ?? null)) (next as HTMLInputElement).select();
 }
 
-/** Puts text where the cursor is. The browser takes it for typed, and tells of the change when the field is left. */
+/** Inserts text at the cursor as if it were typed, so that the browser reports the change when the field is left. */
 function typeText(box: Element, data: string): void {
   const typing = new InputEvent('beforeinput', { data, inputType: 'insertText', bubbles: true, cancelable: true });
   if (box.dispatchEvent(typing)) document.execCommand('insertText', false, data);
 }
 
-function chooseOption(box: HTMLSelectElement, isWanted: (option: HTMLOptionElement, index: number) => boolean): void {
-  const index = [...box.options].findIndex(isWanted);
+function chooseOption(box: HTMLSelectElement, isMatch: (option: HTMLOptionElement, index: number) => boolean): void {
+  const index = [...box.options].findIndex(isMatch);
   if (index < 0) return;
   box.selectedIndex = index;
   box.dispatchEvent(new Event('change', { bubbles: true }));
@@ -45,7 +45,7 @@ function useKey({ key, shiftKey }: KeyboardEvent, target: Element): void {
   } else if (key === ' ' || (key === 'Enter' && target instanceof HTMLButtonElement)) (target as HTMLElement).click();
 }
 
-/** Presses a kept key again, because the page that it was meant for has opened. */
+/** Repeats the press of a key that the user has pressed before the page was open. */
 export function pressKey(pressed: KeyboardEvent): void {
   const target = document.activeElement ?? document.body;
   const { altKey, code, ctrlKey, key, metaKey, shiftKey } = pressed;

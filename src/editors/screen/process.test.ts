@@ -13,7 +13,7 @@ let suite: TestSuite;
 
 beforeEach(() => {
   suite = startSession('OMAR');
-  for (const name of ['month_end', 'stock_posting']) findObject(suite.company, name)!.lasts = 150;
+  for (const name of ['month_end', 'stock_posting']) findObject(suite.company, name)!.duration = 150;
   new WallToWallPanel('Home').enter();
 });
 const find = (name: string) =>
@@ -22,7 +22,7 @@ const find = (name: string) =>
   );
 const press = async (name: string) => (await vi.waitFor(() => find(name) ?? expect.fail(`no button ${name}`))).click();
 const shows = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text));
-const asked = (action: string) =>
+const countRequests = (action: string) =>
   suite.requests.filter(({ url, body }) => (url + body).includes(`ACTION=${action}`)).length;
 
 async function open(objName: string, presets: Record<string, string>): Promise<void> {
@@ -61,13 +61,13 @@ test('when the line breaks, the end is asked for as soon as it stands again', as
   await press('Finish');
   await shows('The process runs');
   suite.network = false;
-  suite.breakLines();
+  suite.breakConnections();
   await vi.waitFor(() => expect(recordsOf(suite.company, 'stock_posting')).toHaveLength(1));
   expect(document.querySelector('#summary-maincontainer')).toBeNull();
   suite.network = true;
   window.dispatchEvent(new Event('online'));
   await shows('Transaction Completed #ID SP-1001');
-  expect(asked('start_process')).toBe(1);
+  expect(countRequests('start_process')).toBe(1);
   await press('Close');
 });
 
@@ -77,7 +77,7 @@ test('a start whose answer is lost starts once', async () => {
   await press('Finish');
   await vi.waitFor(() => expect(recordsOf(suite.company, 'stock_posting')).toHaveLength(1));
   await shows('Transaction Completed #ID SP-1001');
-  expect(asked('start_process')).toBe(1);
+  expect(countRequests('start_process')).toBe(1);
   await press('Close');
 });
 
@@ -100,13 +100,13 @@ test('where the server cannot be asked whether it has begun, the user is told so
 });
 
 test('nobody waits for what the server has forgotten', async () => {
-  findObject(suite.company, 'stock_posting')!.lasts = 60_000;
+  findObject(suite.company, 'stock_posting')!.duration = 60_000;
   await open('stock_posting', { site: 'S001' });
   await press('Finish');
   await shows('The process runs');
   const alert = vi.spyOn(window, 'alert').mockReturnValue();
   suite.company.openEditors.clear();
-  suite.breakLines();
+  suite.breakConnections();
   await vi.waitFor(() => expect(alert).toHaveBeenCalledWith(expect.stringContaining('look first whether')));
   await shows('It may have been carried out: please look first.');
   await press('Abort');

@@ -1,7 +1,7 @@
 import { debugLog, equalsIgnoreCase, messageOf, VeltoGlobal } from '../../base/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
 import { askSuite, isOffline } from '../../net/index.ts';
-import { findLocalItemChange, forgetLocalItemChange } from '../transaction/index.ts';
+import { forgetLocalItemChange, registerLocalItemChange } from '../transaction/index.ts';
 
 const copyOf = (objName: string) => `scopeData/${encodeURIComponent(objName)}.js`;
 const scripts = new Map<string, HTMLScriptElement>();
@@ -17,16 +17,15 @@ async function readScript(objName: string, isOfflineEnabled: boolean): Promise<s
   if (isOffline()) return (await (await nativeShell.files.read(copyOf(objName)))?.text()) ?? '';
   const text = await askSuite({ servlet: `webqxt/js/${encodeURIComponent(objName)}.js`, quiet: true });
   if (/^\s*</.test(text)) throw new Error('A page came instead, perhaps that of the sign-in.');
-  const state = VeltoGlobal.getInstance();
-  if (isOfflineEnabled || (equalsIgnoreCase(state.callerInterface, 'MOBILE') && !state.isHostedMode()))
+  const sharedState = VeltoGlobal.getInstance();
+  if (isOfflineEnabled || (equalsIgnoreCase(sharedState.callerInterface, 'MOBILE') && !sharedState.isHostedMode()))
     nativeShell.files.write(copyOf(objName), text).catch((error) => debugLog(messageOf(error)));
   return text;
 }
 
 /**
- * Puts an object's own script into the page: editors and fields find the object's scope data there, and work without it
- * where there is none. Online it comes from the suite's server, which leaves a copy for the next time without a
- * network.
+ * Loads an object's own script into the page. It brings the object's scope data and functions for its editor; many
+ * objects have none. The device keeps a copy for times without a network.
  */
 export async function loadScopeScript(objName: string, isOfflineEnabled: boolean): Promise<void> {
   removeScopeScript(objName);
@@ -37,7 +36,7 @@ export async function loadScopeScript(objName: string, isOfflineEnabled: boolean
     // The editor may have closed meanwhile.
     if (scripts.get(objName) !== script) return;
     document.head.append(script);
-    findLocalItemChange(objName);
+    registerLocalItemChange(objName);
   } catch (error) {
     debugLog(`Scope data of ${objName}: ${messageOf(error)}`);
   }

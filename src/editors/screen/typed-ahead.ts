@@ -3,7 +3,7 @@ import { doubleTap } from '../../kit/index.ts';
 import { pressKey } from './press-key.ts';
 
 const modifiers = ['Control', 'Alt', 'Shift', 'Meta', 'AltGraph'];
-/** Keys beside the characters that belong to what is typed. */
+/** Keys that belong to typing, beside the characters. */
 const typingKeys = ['Enter', 'Tab', 'Backspace', 'Delete', 'ArrowDown', 'ArrowUp'];
 
 /** Resolves when the effects of the last key are done, as between two keys that a user presses. */
@@ -14,30 +14,40 @@ const nextTask = () =>
     port2.postMessage(null);
   });
 
-/** The screen whose keys are kept in order. */
-interface Typist {
-  /** Whether the screen is in front, so that keys are meant for it. */
-  isAtHand(): boolean;
-  /** Whether keys are a shortcut of the screen, on whichever of its pages. */
+/** The screen that the keys are meant for. */
+interface KeyScreen {
+  /** Whether no other screen lies over this one. */
+  isInFront(): boolean;
+  /** Whether the keys are a shortcut on any page of the screen. */
   isShortcut(event: KeyboardEvent): boolean;
   /** Whether the page at hand has a button for the shortcut. */
   hasButton(event: KeyboardEvent): boolean;
   /** Tells the user that keys were dropped. */
-  tellDropped(): void;
+  showDropped(): void;
 }
 
+/** A character, a shortcut or another key that belongs to typing. */
+const isTyped = (event: KeyboardEvent, isShortcut: boolean): boolean => {
+  const isCharacter = [...event.key].length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey;
+  return isCharacter || isShortcut || typingKeys.includes(event.key) || event.getModifierState('AltGraph');
+};
+
+/** Where a pressed key goes: to the page at hand, to the page that is about to open, or nowhere. */
+type Destination = 'page' | 'next page' | 'nowhere';
+
 /**
- * Keeps the keys that are pressed while a page opens, and presses them there in order. They are never pressed on
- * another page or on a message that appears instead: then they are dropped, with all that follow without a pause.
+ * Collects the keys that are pressed while a page opens, and presses them there in order. If a message or another page
+ * appears instead, the keys are dropped, and also those that follow without a pause.
  */
 export class TypedAhead {
-  private waiting: KeyboardEvent[] = [];
-  private isHeld = false;
+  /** Keys for the next page. */
+  private readonly collected: KeyboardEvent[] = [];
+  /** Whether a step runs that may open another page. */
+  private isStepRunning = false;
   private isPressing = false;
-  private isDropping = false;
-  private last = { keys: '', time: -Infinity, isKept: false };
+  private last = { keys: '', time: -Infinity, destination: 'page' as Destination };
 
-  constructor(private readonly typist: Typist) {
+  constructor(private readonly screen: KeyScreen) {
     window.addEventListener('keydown', this, true);
   }
 
@@ -45,67 +55,72 @@ export class TypedAhead {
     window.removeEventListener('keydown', this, true);
   }
 
-  /** Keeps keys from now on, because a step begins that may open another page. */
+  /** Collects keys from now on, because a step begins that may open another page. */
   hold(): void {
-    this.last.isKept = false;
-    this.isHeld = true;
+    // A key that was collected during an earlier step does not count as typed ahead of this one.
+    if (this.last.destination === 'next page') this.last.destination = 'page';
+    this.isStepRunning = true;
   }
 
-  /** Ends the step. The kept keys are pressed if the page has opened, and dropped if not. */
+  /** Ends the step. The collected keys are pressed if the page has opened, and dropped if not. */
   release(isOpen: boolean): void {
-    this.isHeld = false;
+    this.isStepRunning = false;
     if (!isOpen) this.drop();
-    else if (!this.isPressing) void this.pressWaiting();
+    else if (!this.isPressing) void this.pressCollected();
   }
 
-  private async pressWaiting(): Promise<void> {
-    const { typist, waiting } = this;
+  private async pressCollected(): Promise<void> {
+    const { screen, collected } = this;
     this.isPressing = true;
-    while (waiting.length && !this.isHeld) {
-      const [event] = waiting as [KeyboardEvent];
-      const isLost = typist.isShortcut(event) && !typist.hasButton(event);
-      if (isLost || isSomethingInFront() || !typist.isAtHand()) {
+    while (collected.length && !this.isStepRunning) {
+      const [event] = collected as [KeyboardEvent];
+      const hasNoButton = screen.isShortcut(event) && !screen.hasButton(event);
+      if (hasNoButton || isSomethingInFront() || !screen.isInFront()) {
         this.drop();
         break;
       }
-      pressKey(waiting.shift()!);
+      pressKey(collected.shift()!);
       await nextTask();
     }
     this.isPressing = false;
   }
 
+  /** Drops the collected keys, and those that the user still types behind them. */
   private drop(): void {
-    this.isDropping = this.last.isKept;
-    if (this.waiting.splice(0).length) this.typist.tellDropped();
+    if (this.last.destination === 'next page') this.last.destination = 'nowhere';
+    if (this.collected.splice(0).length) this.screen.showDropped();
   }
 
   handleEvent(event: KeyboardEvent): void {
-    const { key, repeat, timeStamp } = event;
-    const { last, typist } = this;
-    if (!event.isTrusted || modifiers.includes(key) || !typist.isAtHand()) return;
+    const { key, repeat, timeStamp: time } = event;
+    if (!event.isTrusted || modifiers.includes(key) || !this.screen.isInFront()) return;
+    const { last } = this;
     const keys = [event.ctrlKey, event.altKey, event.shiftKey, event.metaKey, key].join();
-    const pause = timeStamp - last.time;
-    const isShortcut = typist.isShortcut(event);
+    const isWithoutPause = time - last.time < doubleTap;
+    const isShortcut = this.screen.isShortcut(event);
+    const destination = this.findDestination(event, isShortcut, isWithoutPause);
+    this.last = { keys, time, destination };
     // A shortcut that is held down or pressed twice counts once.
-    const isSamePress = isShortcut && (repeat || (keys === last.keys && pause < doubleTap));
-    const isText = [...key].length === 1 && !event.ctrlKey && !event.metaKey && !event.altKey;
-    const isTyped = isText || isShortcut || typingKeys.includes(key) || event.getModifierState('AltGraph');
-    // A message that comes in front while the user types is not what the keys were meant for.
-    const isWaiting = this.isHeld || this.isPressing;
-    if (isWaiting && last.isKept && isSomethingInFront()) this.isDropping = true;
-    this.isDropping &&= pause < doubleTap;
+    const isSamePress = isShortcut && (repeat || (keys === last.keys && isWithoutPause));
+    if (destination === 'page' && !isSamePress) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    if (destination === 'next page' && !isSamePress) this.collected.push(event);
+  }
+
+  private findDestination(event: KeyboardEvent, isShortcut: boolean, isWithoutPause: boolean): Destination {
+    const { last, screen } = this;
+    const isPageOpening = this.isStepRunning || this.isPressing;
+    if (isWithoutPause && last.destination === 'nowhere') return 'nowhere';
+    if (isSomethingInFront()) {
+      // The keys of a user who types on are not meant for a message that appears meanwhile.
+      const isTypedOn = isPageOpening && isWithoutPause && last.destination === 'next page';
+      return isTypedOn ? 'nowhere' : 'page';
+    }
+    if (isPageOpening) return isTyped(event, isShortcut) ? 'next page' : 'page';
     // On the page of a line there is no button to add another one: the user has not seen that the page is still open.
-    const isLost = isShortcut && key === 'Insert' && !typist.hasButton(event);
-    if (isLost && !isWaiting && !this.isDropping && !isSomethingInFront()) {
-      this.isDropping = true;
-      typist.tellDropped();
-    }
-    const isKept = isWaiting && isTyped && !isSomethingInFront();
-    this.last = { keys, time: timeStamp, isKept: isKept || this.isDropping };
-    if (this.isDropping || isSamePress || isKept) {
-      event.preventDefault();
-      event.stopImmediatePropagation();
-      if (!this.isDropping && !isSamePress) this.waiting.push(event);
-    }
+    if (!isShortcut || event.key !== 'Insert' || screen.hasButton(event)) return 'page';
+    screen.showDropped();
+    return 'nowhere';
   }
 }

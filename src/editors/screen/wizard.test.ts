@@ -63,7 +63,7 @@ test('a batch record goes forward and back, is scanned and weighed, and is saved
   scan('I9999');
   scan('L-6');
   scan('M1');
-  await vi.waitFor(() => expect(document.body.textContent).toContain('Item is not known.'));
+  await vi.waitFor(() => expect(document.body.textContent).toContain('I9999 was not found.'));
   await vi.waitFor(() => expect(lines()).toBe(1));
   await press('Next');
 

@@ -5,7 +5,7 @@ import { isOwn, type ObjDetails } from '../../objects/index.ts';
 import { NumberIncrementerBox, type FieldHost } from '../../widgets/index.ts';
 import type { OpenTransaction } from '../transaction/index.ts';
 
-/** Column of the quantity, and of the number of pieces in a pack. */
+/** Columns with the quantity, and with the number of pieces in a pack. */
 export const addedQuantity = 'qty_1';
 const packSize = 'item_integral_qty';
 /** An action with this service handler puts the option on each row of its form. */
@@ -23,7 +23,8 @@ interface AddedRow {
 }
 
 /**
- * Adds a row to the selection with one pack of it, and counts packs from then on. At zero packs the row is deselected.
+ * The button that chooses a row with one pack of it. A counter of packs then replaces the button; at zero the row is
+ * given up.
  */
 export class AddOption extends Panel {
   private counter: NumberIncrementerBox | undefined;
@@ -45,7 +46,7 @@ export class AddOption extends Panel {
       const attributes = { type: 'button', 'aria-label': `Add ${name}`, onclick: () => this.addPack() };
       return this.element.append(h('button', attributes, '+Add'));
     }
-    const host = { ...owner.host, itemChange: () => this.follow() };
+    const host = { ...owner.host, itemChange: () => this.updateSelection() };
     const integralQuantity = row.values[packSize];
     this.counter = this.add(new NumberIncrementerBox({ fieldId: this.fieldId, host, label: name, integralQuantity }));
   }
@@ -58,10 +59,10 @@ export class AddOption extends Panel {
   addPack(): void {
     const { host, row } = this.owner;
     host.setValue(this.fieldId, String(parseInt((row.values[packSize] ?? '').replaceAll(',', ''), 10) || 1));
-    void this.follow();
+    void this.updateSelection();
   }
 
-  private async follow(): Promise<void> {
+  private async updateSelection(): Promise<void> {
     const { domId, formNo, host, transaction } = this.owner;
     if (Number(host.getValue(this.fieldId))) await host.itemChange(addedQuantity, String(domId));
     else await transaction.selection.tick(formNo, domId, false);

@@ -8,7 +8,7 @@ import { createInfoButton, RowLinks } from '../lines/index.ts';
 import { findWorth, type OpenTransaction } from '../transaction/index.ts';
 import { AddOption } from './add-option.ts';
 
-/** The list that a row belongs to. It holds the values that are the same for all rows. */
+/** The list that a row belongs to, with the settings that are the same for all rows. */
 export interface ChoiceOwner {
   readonly transaction: OpenTransaction;
   readonly formNo: number;
@@ -16,27 +16,28 @@ export interface ChoiceOwner {
   /** Fields that stand on the row itself, and fields that show when it is opened. */
   readonly inline: readonly FormField[];
   readonly further: readonly FormField[];
-  /** Documents that come with a row, to look at. */
+  /** Fields with documents that the user can only view. */
   readonly contents: readonly FormField[];
   find(domId: number): TransactionRow;
-  /** Whether a button adds a row and counts its packs. */
+  /** Whether rows have the button of `AddOption`. */
   readonly hasAddOption: boolean;
   describe(row: TransactionRow): HTMLElement[];
   reveal(row: ChoiceRow): void;
-  goOn(row: ChoiceRow, field: FormField): boolean;
+  focusNextRow(row: ChoiceRow, field: FormField): boolean;
   /** Called when a row has opened: the list closes the one before. */
-  opened(row: ChoiceRow): void;
+  rowOpened(row: ChoiceRow): void;
 }
 
-/** A row to tick and to fill in. It is an empty place in its list until it comes near the screen. */
+/** A row that can be chosen and filled in. It is an empty list item until it comes near the screen. */
 export class ChoiceRow extends Panel<HTMLLIElement> implements RowOwner {
   readonly transaction: OpenTransaction;
   readonly formNo: number;
   readonly host: FieldHost;
   private fields: FieldController | undefined;
   private readonly tick = h('input', { type: 'checkbox' });
+  private readonly texts = h('span', { class: 'choice-texts' });
   private readonly worth = h('output', { class: 'choice-worth' });
-  private more: Panel | undefined;
+  private furtherFields: Panel | undefined;
   private toggle: HTMLButtonElement | undefined;
   private links: RowLinks | undefined;
   private addOption: AddOption | undefined;
@@ -57,31 +58,36 @@ export class ChoiceRow extends Panel<HTMLLIElement> implements RowOwner {
 
   draw(): void {
     if (this.fields) return;
-    const { domId, element, formNo, owner, transaction, tick, row } = this;
+    const { domId, element, formNo, owner, transaction, texts, tick, row } = this;
     this.fields = new FieldController(this);
     tick.addEventListener('change', () => {
       if (tick.checked && this.addOption) this.addOption.addPack();
       else void transaction.selection.tick(formNo, domId, tick.checked);
     });
-    const described = h('span', { class: 'choice-texts' }, ...owner.describe(row));
-    element.append(h('label', { class: 'choice-name' }, tick, described), this.worth);
+    texts.replaceChildren(...owner.describe(row));
+    element.append(h('label', { class: 'choice-name' }, tick, texts), this.worth);
     if (row.values.additional_info) element.append(createInfoButton(this.transaction, row));
-    if (owner.further.length) element.append((this.toggle = this.createToggle(described.textContent.trim())));
+    if (owner.further.length) element.append((this.toggle = this.createToggle(texts.textContent.trim())));
     element.classList.toggle('expands', owner.further.length > 0);
     const contents = owner.contents.filter(({ name }) => row.values[name]);
     const fields = [...contents, ...owner.inline];
     if (fields.length) this.addFields(this, fields);
-    if (owner.hasAddOption) this.addOption = this.add(new AddOption(this, described.textContent.trim()));
-    this.refresh();
+    if (owner.hasAddOption) this.addOption = this.add(new AddOption(this, texts.textContent.trim()));
+    this.showChoice();
   }
 
-  private addFields(place: Panel, fields: readonly FormField[]): void {
-    const area = place.add(new Panel(h('div', { class: 'choice-fields' })));
+  private addFields(parent: Panel, fields: readonly FormField[]): void {
+    const area = parent.add(new Panel(h('div', { class: 'choice-fields' })));
     for (const field of fields) area.add(this.fields!.create(field));
   }
 
   /** Updates the row after it was chosen or worked out. */
   refresh(): void {
+    if (this.fields) this.texts.replaceChildren(...this.owner.describe(this.row));
+    this.showChoice();
+  }
+
+  private showChoice(): void {
     const { row, transaction, formNo } = this;
     const isChosen = isOwn(row);
     this.element.classList.toggle('chosen', isChosen);
@@ -113,36 +119,36 @@ export class ChoiceRow extends Panel<HTMLLIElement> implements RowOwner {
   set open(isOpen: boolean) {
     this.draw();
     if (!this.toggle || isOpen === this.open) return;
-    this.more ??= this.createMore();
+    this.furtherFields ??= this.createFurtherFields();
     this.element.classList.toggle('open', isOpen);
     this.toggle.ariaExpanded = String(isOpen);
-    this.more.element.hidden = !isOpen;
+    this.furtherFields.element.hidden = !isOpen;
     if (!isOpen) return;
-    this.owner.opened(this);
+    this.owner.rowOpened(this);
     this.element.scrollIntoView({ block: 'nearest' });
   }
 
-  private createMore(): Panel {
+  private createFurtherFields(): Panel {
     const { domId, formNo, transaction } = this;
-    const more = this.add(new Panel(h('div', { class: 'choice-more', hidden: true })));
-    this.addFields(more, this.owner.further);
-    const close = (isWanted: boolean) => () => {
-      if (isWanted && !this.check()) return;
-      void transaction.selection.tick(formNo, domId, isWanted);
+    const panel = this.add(new Panel(h('div', { class: 'choice-more', hidden: true })));
+    this.addFields(panel, this.owner.further);
+    const close = (isChosen: boolean) => () => {
+      if (isChosen && !this.check()) return;
+      void transaction.selection.tick(formNo, domId, isChosen);
       this.open = false;
       this.toggle!.focus({ preventScroll: true });
     };
     const title = this.element.querySelector('.row-title')!.textContent.trim();
-    const button = (name: string, style: string, isWanted: boolean) =>
-      h('button', { type: 'button', class: style, 'aria-label': `${name} ${title}`, onclick: close(isWanted) }, name);
+    const button = (name: string, style: string, isChosen: boolean) =>
+      h('button', { type: 'button', class: style, 'aria-label': `${name} ${title}`, onclick: close(isChosen) }, name);
     const buttons = h(
       'div',
       { class: 'choice-buttons' },
       button('Deselect', 'choice-drop', false),
       button('Done', 'choice-take', true),
     );
-    more.add(new Widget(buttons));
-    return more;
+    panel.add(new Widget(buttons));
+    return panel;
   }
 
   // The row as the owner of its fields
@@ -158,10 +164,10 @@ export class ChoiceRow extends Panel<HTMLLIElement> implements RowOwner {
     return this.fields!.check();
   }
   reveal(input: InputField): void {
-    if (this.more?.element.contains(input.element)) this.open = true;
+    if (this.furtherFields?.element.contains(input.element)) this.open = true;
     this.owner.reveal(this);
   }
-  goOn(field: FormField): boolean {
-    return this.owner.inline.includes(field) && this.owner.goOn(this, field);
+  focusNextRow(field: FormField): boolean {
+    return this.owner.inline.includes(field) && this.owner.focusNextRow(this, field);
   }
 }

@@ -2,15 +2,18 @@ import { h, Panel } from '../../kit/index.ts';
 import type { ChoiceRow } from './choice-row.ts';
 
 /**
- * Numbers of rows that are drawn together, in a list and as cards. 60 cards fill their lines with any number of columns
- * up to six.
+ * Numbers of rows that are drawn together, in a list and as cards. 60 cards leave no gap in the last line, with any
+ * number of columns up to six.
  */
-const [most, mostCards] = [20, 60];
+const [chunkSize, cardChunkSize] = [20, 60];
 /** Assumed height, in pixels, of a row that was not drawn yet. */
-let usual = 112;
+let usualHeight = 112;
 
-/** Some rows of a long list. Far from the screen they cost nothing: neither our work nor the browser's. */
-export class Chunk extends Panel {
+/**
+ * Some rows of a long list, which are drawn together when they come near the screen. Unlike the items of a `LongList`,
+ * rows exist before and stay afterwards: they hold the fields that the user fills in.
+ */
+export class ChoiceChunk extends Panel {
   constructor(
     readonly rows: readonly ChoiceRow[],
     style = '',
@@ -19,18 +22,18 @@ export class Chunk extends Panel {
     for (const row of rows) this.add(row);
   }
 
-  static of(rows: readonly ChoiceRow[], style = ''): Chunk[] {
-    const size = style === 'choice-cards' ? mostCards : most;
+  static of(rows: readonly ChoiceRow[], style = ''): ChoiceChunk[] {
+    const size = style === 'choice-cards' ? cardChunkSize : chunkSize;
     return Array.from(
       { length: Math.ceil(rows.length / size) },
-      (_, index) => new Chunk(rows.slice(index * size, (index + 1) * size), style),
+      (_, index) => new ChoiceChunk(rows.slice(index * size, (index + 1) * size), style),
     );
   }
 
   draw(): void {
     for (const row of this.rows) row.draw();
     const height = this.element.offsetHeight / this.shown.length;
-    if (Number.isFinite(height) && height > 0) usual = height;
+    if (Number.isFinite(height) && height > 0) usualHeight = height;
   }
 
   private get shown(): readonly ChoiceRow[] {
@@ -41,6 +44,6 @@ export class Chunk extends Panel {
   follow(): void {
     const { length } = this.shown;
     this.element.hidden = !length;
-    this.element.style.containIntrinsicHeight = `${length * usual}px`;
+    this.element.style.containIntrinsicHeight = `${length * usualHeight}px`;
   }
 }

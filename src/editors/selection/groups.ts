@@ -4,25 +4,25 @@ import { h, icon, Panel } from '../../kit/index.ts';
 import { isOwn, type ObjDetails } from '../../objects/index.ts';
 import { VeltoGroupBox, type GroupBoxOwner } from '../../widgets/index.ts';
 import type { ChoiceRow } from './choice-row.ts';
-import { Chunk } from './chunk.ts';
+import { ChoiceChunk } from './chunk.ts';
 
-/** Rows that stand together in a list, under one heading. */
-interface Gathered {
+/** Rows that stand together under one heading. */
+interface RowGroup {
   rows: ChoiceRow[];
   element: HTMLElement;
-  /** Tells how many of them are chosen. */
+  /** Shows that rows are chosen; for a group box, also how many. */
   mark: HTMLElement;
 }
 
-const plain = (text = '') => text.trim().toLowerCase();
+const normalize = (text = '') => text.trim().toLowerCase();
 
 /**
- * Gathers rows by the values of a column, in the order in which they come. Blanks and letter case make no difference.
+ * Groups rows by the values of a column, in the order of the rows. Outer blanks and letter case make no difference.
  */
-function gather(rows: readonly ChoiceRow[], column: string): Map<string, ChoiceRow[]> {
+function groupRows(rows: readonly ChoiceRow[], column: string): Map<string, ChoiceRow[]> {
   const groups = new Map<string, ChoiceRow[]>();
   for (const row of rows) {
-    const key = plain(row.row.values[column]);
+    const key = normalize(row.row.values[column]);
     const group = groups.get(key);
     if (group) group.push(row);
     else groups.set(key, [row]);
@@ -30,12 +30,12 @@ function gather(rows: readonly ChoiceRow[], column: string): Map<string, ChoiceR
   return groups;
 }
 
-/** The rows of a list in group boxes, and within each side by side. */
+/** The rows of a list in group boxes. Each box can have sections side by side, by the values of a second column. */
 export class ChoiceGroups extends Panel implements GroupBoxOwner {
   readonly allowsGroupSelection = true;
-  private readonly boxes = new Map<VeltoGroupBox, Gathered>();
-  private readonly parts: Gathered[] = [];
-  readonly chunks: Chunk[] = [];
+  private readonly boxes = new Map<VeltoGroupBox, RowGroup>();
+  private readonly parts: RowGroup[] = [];
+  readonly chunks: ChoiceChunk[] = [];
 
   constructor(
     private readonly details: ObjDetails,
@@ -44,10 +44,10 @@ export class ChoiceGroups extends Panel implements GroupBoxOwner {
     rows: readonly ChoiceRow[],
   ) {
     super(h('div', { class: 'choice-groups' }));
-    for (const [key, own] of gather(rows, group)) {
+    for (const [key, ownRows] of groupRows(rows, group)) {
       // Rows without a group stand in front.
-      if (key) this.addBox(this.nameOf(own, group), own, across);
-      else this.insert(this.createPart('', own), 0);
+      if (key) this.addBox(this.nameOf(ownRows, group), ownRows, across);
+      else this.insert(this.createPart('', ownRows), 0);
     }
     const [first] = this.boxes.keys();
     if (first) first.open = true;
@@ -60,7 +60,7 @@ export class ChoiceGroups extends Panel implements GroupBoxOwner {
 
   private addBox(label: string, rows: ChoiceRow[], across: string): void {
     const content = new Panel(h('div', { class: 'choice-columns' }));
-    const parts = across ? [...gather(rows, across).values()] : [rows];
+    const parts = across ? [...groupRows(rows, across).values()] : [rows];
     for (const part of parts) content.add(this.createPart(across && this.nameOf(part, across), part));
     const box = this.add(new VeltoGroupBox({ label, content, owner: this }));
     const mark = h('span', { class: 'count-badge' });
@@ -71,7 +71,7 @@ export class ChoiceGroups extends Panel implements GroupBoxOwner {
   private createPart(name: string, rows: ChoiceRow[]): Panel {
     const mark = h('span', { class: 'choice-mark' }, icon(mdiCheck));
     const part = new Panel(h('section', {}, ...(name ? [h('h3', {}, name, mark)] : [])));
-    for (const chunk of Chunk.of(rows)) this.chunks.push(part.add(chunk));
+    for (const chunk of ChoiceChunk.of(rows)) this.chunks.push(part.add(chunk));
     this.parts.push({ rows, element: part.element, mark });
     return part;
   }

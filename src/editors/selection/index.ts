@@ -3,18 +3,18 @@ import { readFieldId, type FormField, type FormView, type TransactionRow } from 
 import { h, Panel } from '../../kit/index.ts';
 import { isOwn } from '../../objects/index.ts';
 import { compileRowPicture, compileRowTitle, type FieldHost } from '../../widgets/index.ts';
-import type { FormPage } from '../faces/index.ts';
-import { describeWorth, ListTools } from '../lines/index.ts';
+import type { FormPage } from '../interfaces/index.ts';
+import { describeWorth, ListTools, observeNearScreen } from '../lines/index.ts';
 import { findWorth, getEntryFields, type OpenTransaction } from '../transaction/index.ts';
 import { addedQuantity, hasAddOption } from './add-option.ts';
 import { ChoiceRow, type ChoiceOwner } from './choice-row.ts';
-import { Chunk } from './chunk.ts';
+import { ChoiceChunk } from './chunk.ts';
 import { ChoiceGroups } from './groups.ts';
 import './selection.css';
 
 export * from './offer.ts';
 
-/** Number of fields that stand on a row itself. The others show when the row is opened. */
+/** Largest number of fields on a row itself. Further fields show when the row is opened. */
 const mostInline = 3;
 
 const filters: [FormView['filter'], string][] = [
@@ -23,7 +23,7 @@ const filters: [FormView['filter'], string][] = [
   ['U', 'Unselected'],
 ];
 
-/** A list in which rows are ticked and filled in where they stand: plain, in groups, or as cards. */
+/** The page of a list in which the user chooses rows and fills them in. Rows can stand in groups or as cards. */
 export class SelectionList extends Panel implements FormPage, ChoiceOwner {
   readonly formNo: number;
   readonly host: FieldHost;
@@ -35,23 +35,23 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
   private readonly tools: ListTools;
   private readonly rows: readonly ChoiceRow[];
   private readonly groups: ChoiceGroups | null = null;
-  private readonly chunks: Chunk[] = [];
+  private readonly chunks: ChoiceChunk[] = [];
   private readonly summary = h('p', { class: 'line-total choice-total', role: 'status' });
   private readonly drawTitle: ReturnType<typeof compileRowTitle>;
   private readonly drawPicture: ReturnType<typeof compileRowPicture>;
-  /** Columns that the title leaves out, because fields or the group's heading show them. */
-  private readonly toldElsewhere: Set<string>;
+  /** Columns that a row's description leaves out, because its fields or the group's heading show them. */
+  private readonly shownElsewhere: Set<string>;
   private filter: FormView['filter'];
-  private known: readonly TransactionRow[] = [];
-  private byNumber = new Map<number, TransactionRow>();
+  private indexedRows: readonly TransactionRow[] = [];
+  private rowsByNumber = new Map<number, TransactionRow>();
   private openRow: ChoiceRow | null = null;
   private firstWrong: ChoiceRow | null = null;
-  private isTelling = false;
+  private isUpdatePending = false;
 
   constructor(readonly transaction: OpenTransaction) {
     super(h('div', { class: 'choice-list' }));
-    const { details, selection, way } = transaction;
-    const { formNo } = way.place;
+    const { details, selection, pages } = transaction;
+    const { formNo } = pages.current;
     this.formNo = formNo;
     this.view = details.getView(formNo);
     this.filter = this.view.filter;
@@ -62,17 +62,17 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
     const count = this.view.opensRows ? 0 : fields.length > mostInline ? mostInline - 1 : mostInline;
     this.inline = fields.slice(0, count);
     this.further = fields.slice(count);
-    const shown = (details.getLayout(formNo)?.fields ?? []).filter(({ visible }) => visible);
-    this.contents = shown.filter(({ editStyle, readOnly }) => editStyle === 'attach' && readOnly);
+    const visibleFields = (details.getLayout(formNo)?.fields ?? []).filter(({ visible }) => visible);
+    this.contents = visibleFields.filter(({ editStyle, readOnly }) => editStyle === 'attach' && readOnly);
     this.drawTitle = compileRowTitle(details, formNo);
     this.drawPicture = compileRowPicture(details, formNo);
     const worth = findWorth(details, formNo);
     const { group, across } = this.view;
     const inFields = [...fields, ...this.contents].map(({ name }) => name);
-    this.toldElsewhere = new Set([...inFields, addedQuantity, worth?.name ?? '', group, across]);
+    this.shownElsewhere = new Set([...inFields, addedQuantity, worth?.name ?? '', group, across]);
 
     const placeholder = group ? 'Search Product' : 'Search';
-    this.tools = this.add(new ListTools(transaction, () => this.narrow(), { placeholder, isChoice: true }));
+    this.tools = this.add(new ListTools(transaction, () => this.applyFilter(), { placeholder, isChoice: true }));
     this.element.append(this.createFilterOptions());
     this.rows = transaction.rows.list().map(({ domId }) => new ChoiceRow(this, domId));
     if (group) {
@@ -83,45 +83,41 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
     this.chunks[0]?.draw();
     this.drawWhenNear();
 
-    const byNumber = new Map(this.rows.map((row) => [row.domId, row]));
+    const choiceRows = new Map(this.rows.map((row) => [row.domId, row]));
     const find = (fieldId: string) => {
       const field = readFieldId(fieldId);
-      return field?.formNo === formNo ? byNumber.get(field.domId) : undefined;
+      return field?.formNo === formNo ? choiceRows.get(field.domId) : undefined;
     };
-    const follow = (changed: Iterable<ChoiceRow | undefined>) => {
+    const refreshRows = (changed: Iterable<ChoiceRow | undefined>) => {
       for (const row of new Set(changed)) row?.refresh();
-      this.tellSoon();
+      this.updateSummarySoon();
     };
-    this.onDispose(transaction.events.on('fields', (ids) => follow(ids.map(find))));
-    this.onDispose(transaction.events.on('selection', ({ domId }) => follow([byNumber.get(domId)])));
+    this.onDispose(transaction.events.on('fields', (ids) => refreshRows(ids.map(find))));
+    this.onDispose(transaction.events.on('selection', ({ domId }) => refreshRows([choiceRows.get(domId)])));
     // A wrong row must be drawn to show its fault, even far from the screen.
     this.onDispose(
       transaction.events.on('faults', () => [...transaction.faults.all.keys()].forEach((id) => find(id)?.draw())),
     );
-    this.narrow();
+    this.applyFilter();
   }
 
   private addList(): void {
     const isCards = this.transaction.details.getTabType(this.formNo) === 'C';
     const list = this.add(new Panel(h('div')));
     list.element.style.setProperty('--cards', String(Math.max(1, this.view.columns)));
-    for (const chunk of Chunk.of(this.rows, isCards ? 'choice-cards' : 'choice-lines'))
+    for (const chunk of ChoiceChunk.of(this.rows, isCards ? 'choice-cards' : 'choice-lines'))
       this.chunks.push(list.add(chunk));
   }
 
   private drawWhenNear(): void {
-    const chunks = new Map<Element, Chunk>(this.chunks.map((chunk) => [chunk.element, chunk]));
-    // Rows are drawn half a screen ahead, also inside the part of the page that scrolls.
-    const margins = { rootMargin: '50%', scrollMargin: '50%' };
-    const watch = new IntersectionObserver((seen) => {
-      for (const { isIntersecting, target } of seen) {
-        if (!isIntersecting) continue;
-        chunks.get(target)!.draw();
-        watch.unobserve(target);
-      }
-    }, margins);
-    for (const element of chunks.keys()) watch.observe(element);
-    this.onDispose(() => watch.disconnect());
+    const chunks = new Map<Element, ChoiceChunk>(this.chunks.map((chunk) => [chunk.element, chunk]));
+    const observer = observeNearScreen((element, isNear) => {
+      if (!isNear) return;
+      chunks.get(element)!.draw();
+      observer.unobserve(element);
+    });
+    for (const element of chunks.keys()) observer.observe(element);
+    this.onDispose(() => observer.disconnect());
   }
 
   // Filters and summary
@@ -130,7 +126,7 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
     const options = filters.map(([filter, name]) => {
       const choose = () => {
         this.filter = filter;
-        this.narrow();
+        this.applyFilter();
       };
       const attributes = { type: 'radio', name: `filter-${this.formNo}`, checked: filter === this.filter };
       return h('label', {}, h('input', { ...attributes, onchange: choose }), h('span', {}, name));
@@ -142,16 +138,16 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
    * Hides the rows that the filter and the search leave out. A row that is ticked later stays until the user filters
    * again.
    */
-  private narrow(): void {
+  private applyFilter(): void {
     const { filter, groups, tools } = this;
     tools.follow();
     for (const choice of this.rows) {
       const { row } = choice;
-      const isWanted = filter === 'A' || isOwn(row) === (filter === 'S');
-      choice.element.hidden = !isWanted || !tools.keeps(row, this.getNames(row));
+      const isShown = filter === 'A' || isOwn(row) === (filter === 'S');
+      choice.element.hidden = !isShown || !tools.keeps(row, this.getNames(row));
     }
     for (const chunk of this.chunks) chunk.follow();
-    this.tell();
+    this.updateSummary();
     if (tools.isSearching) groups?.openFound();
   }
 
@@ -163,42 +159,42 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
   }
 
   /** Updates the summary once, although one key may change a row in several steps. */
-  private tellSoon(): void {
-    if (this.isTelling) return;
-    this.isTelling = true;
+  private updateSummarySoon(): void {
+    if (this.isUpdatePending) return;
+    this.isUpdatePending = true;
     queueMicrotask(() => {
-      this.isTelling = false;
-      if (!this.disposed) this.tell();
+      this.isUpdatePending = false;
+      if (!this.disposed) this.updateSummary();
     });
   }
 
-  private tell(): void {
+  private updateSummary(): void {
     const { groups, transaction, summary } = this;
     const chosen = this.rows.map(({ row }) => row).filter(isOwn);
     groups?.follow();
     const isEmpty = this.rows.every(({ element }) => element.hidden);
-    const words = isEmpty ? this.describeNothing() : `${chosen.length || 'None'} selected`;
+    const words = isEmpty ? this.describeEmptyList() : `${chosen.length || 'None'} selected`;
     summary.replaceChildren(h('span', {}, words), ...describeWorth(transaction, chosen));
   }
 
-  private describeNothing(): string {
+  private describeEmptyList(): string {
     if (this.rows.length) return 'Nothing here fits.';
-    // The server is asked again by any step.
-    const isUnseen = this.transaction.server.isAlone;
-    return isUnseen
+    // The list may not have been loaded. The next step asks the server again.
+    const isNotLoaded = this.transaction.server.isBypassed;
+    return isNotLoaded
       ? 'This list is not on the device yet. Once you are connected, go back a page and on again to see it.'
       : 'There is nothing to choose from.';
   }
 
   describe({ values }: TransactionRow): HTMLElement[] {
-    const { toldElsewhere, transaction, formNo } = this;
-    const named = Object.fromEntries(Object.entries(values).filter(([name]) => !toldElsewhere.has(name)));
-    const title = this.drawTitle(named);
-    const facts = (transaction.details.getLayout(formNo)?.fields ?? []).filter(
-      ({ name, visible }) => visible && named[name] && !title.columns.includes(name),
+    const { shownElsewhere, transaction, formNo } = this;
+    const describedValues = Object.fromEntries(Object.entries(values).filter(([name]) => !shownElsewhere.has(name)));
+    const title = this.drawTitle(describedValues);
+    const otherFields = (transaction.details.getLayout(formNo)?.fields ?? []).filter(
+      ({ name, visible }) => visible && describedValues[name] && !title.columns.includes(name),
     );
-    const texts = facts.map((field) => {
-      const value = field.options?.get(named[field.name]!) ?? named[field.name]!;
+    const texts = otherFields.map((field) => {
+      const value = field.options?.get(describedValues[field.name]!) ?? describedValues[field.name]!;
       return h('small', {}, `${field.label || getDefaultDisplayName(field.name)} ${value}`);
     });
     return [...this.drawPicture(values), title.element, ...texts];
@@ -209,20 +205,20 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
   /** Finds a row by its number. The index is kept, because every change looks up all rows. */
   find(domId: number): TransactionRow {
     const rows = this.transaction.data.getRows(this.formNo);
-    if (rows !== this.known) {
-      this.known = rows;
-      this.byNumber = new Map(rows.map((row) => [row.domId, row]));
+    if (rows !== this.indexedRows) {
+      this.indexedRows = rows;
+      this.rowsByNumber = new Map(rows.map((row) => [row.domId, row]));
     }
-    return this.byNumber.get(domId)!;
+    return this.rowsByNumber.get(domId)!;
   }
 
-  opened(row: ChoiceRow): void {
+  rowOpened(row: ChoiceRow): void {
     const before = this.openRow;
     this.openRow = row;
     if (before && before !== row) before.open = false;
   }
 
-  goOn(from: ChoiceRow, { name }: FormField): boolean {
+  focusNextRow(from: ChoiceRow, { name }: FormField): boolean {
     const shown = this.rows.filter(({ element }) => element.checkVisibility());
     const next = shown[shown.indexOf(from) + 1];
     next?.focus(name);

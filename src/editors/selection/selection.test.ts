@@ -4,12 +4,12 @@ import type { TestSuite } from '../../../server/for-tests.ts';
 import { startSession } from '../../../test/session.ts';
 import { openScreen, VeltoGlobal } from '../../base/index.ts';
 import { MenuEntry, readTaxLines, readTransaction } from '../../contract/index.ts';
-import { listKept, sync } from '../../offline/index.ts';
+import { listWaiting, sync } from '../../offline/index.ts';
 import { contribute as offerPlugins } from '../../plugins/contribution.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { contribute } from '../contribution.ts';
 import type { EditorArguments, VeltoEditorContainer } from '../screen/index.ts';
-import { findLocalItemChange, forgetLocalItemChange } from '../transaction/index.ts';
+import { registerLocalItemChange, forgetLocalItemChange } from '../transaction/index.ts';
 
 const state = VeltoGlobal.getInstance();
 let suite: TestSuite;
@@ -135,7 +135,7 @@ describe('rows that the server offers', () => {
     await find('p, div', 'It waits to be sent.');
     state.offline = false;
     await sync();
-    expect([await listKept(), linesOf('order_pad')]).toMatchObject([
+    expect([await listWaiting(), linesOf('order_pad')]).toMatchObject([
       [],
       [
         { descr: 'Green tea, large', qty: '7' },
@@ -169,7 +169,7 @@ describe('rows that the server offers', () => {
     expect(
       transaction()
         .data.getRows(2)
-        .filter(({ dbId, state: known }) => dbId || known?.status !== 'N'),
+        .filter(({ dbId, state }) => dbId || state?.status !== 'N'),
     ).toEqual([]);
   });
 
@@ -199,6 +199,9 @@ describe('what a lookup offers', () => {
     (await choice(before[0]!)).querySelector('input')!.click();
     (await choice('Brown sugar')).querySelector('input')!.click();
     await type('Black tea', 'Quantity', '30');
+    await type('Black tea', 'Discount %', '50');
+    // The server has worked out a new rate.
+    await find('.choice-texts', 'Rate 9.00');
     await press('Done');
     await find('.line-list li');
     expect(shown()).toEqual([...before.slice(1), 'Brown sugar', 'Black tea']);
@@ -333,7 +336,7 @@ test('who looks at what a card has to show chooses the card, and the script hear
   const listen = (_form: string, action: string, ...[, , name, , , value]: string[]) =>
     void heard.push([action, name, action === 'usagedata' ? JSON.parse(value!)[0].DOC_NAME : ''].join());
   Object.assign(window, { localItemChange: listen });
-  findLocalItemChange('store_check');
+  registerLocalItemChange('store_check');
   onTestFinished(() => forgetLocalItemChange('store_check'));
   await press('Next');
   await press('Next');

@@ -1,18 +1,19 @@
-import type { EditorStart } from './faces.ts';
+import type { EditorStart } from './types.ts';
 
 /**
- * Name that marks values from a document. The component that has sent them wants to hear when the transaction is saved.
+ * Name among the presets that marks them as values from a document. The component that has opened the editor with them
+ * links the document to the saved transaction.
  */
-const mark = '@fromAng';
-export const isFromDocument = ({ presets }: EditorStart): boolean => presets?.[mark] === 'true';
+const documentMark = '@fromAng';
+export const isFromDocument = ({ presets }: EditorStart): boolean => presets?.[documentMark] === 'true';
 
-/** The function of the component that waits for the transaction. */
+/** The component puts its function on the window while it waits for the transaction. */
 const page = window as { tarvexAng?: { addNewTranfeed(tranId: string): void } };
 
-/** Tells the component that its transaction was saved. The id is empty while that waits on the device. */
-export function tellAssociation(start: EditorStart, tranId: string): void {
+/** Reports to the component that its transaction was saved. The id is empty if the transaction waits on the device. */
+export function reportSavedTransaction(start: EditorStart, tranId: string): void {
   if (isFromDocument(start)) page.tarvexAng?.addNewTranfeed(tranId);
 }
-export function leaveAssociation(start: EditorStart): void {
+export function forgetComponent(start: EditorStart): void {
   if (isFromDocument(start)) delete page.tarvexAng;
 }

@@ -2,14 +2,17 @@ import { splitKey, type FormField } from '../../contract/index.ts';
 import type { ObjDetails } from '../../objects/index.ts';
 import type { TransactionState } from './state.ts';
 
-/** Columns that name a row, without those that name the row above. */
+/** Key columns of a row, without those that name the row above. */
 export function getOwnKeyColumns(details: ObjDetails, formNo: number): string[] {
-  const above = splitKey(details.getForm(formNo)?.parentKeyCol ?? '');
-  return details.getKeyColumns(formNo).filter((column) => !above.includes(column));
+  const parentColumns = splitKey(details.getForm(formNo)?.parentKeyCol ?? '');
+  return details.getKeyColumns(formNo).filter((column) => !parentColumns.includes(column));
 }
 
-/** The field whose lookup offers rows for a form. Without one the server offers them with the form. */
-export function findSource(details: ObjDetails, formNo: number): FormField | undefined {
+/**
+ * The key field whose lookup offers the rows that can be chosen in a form. Undefined if no rows are chosen there, or if
+ * the server sends the offered rows with the form.
+ */
+export function findLookupField(details: ObjDetails, formNo: number): FormField | undefined {
   if (!details.getView(formNo).isSelection) return undefined;
   const name = getOwnKeyColumns(details, formNo).find((column) => details.pophelps.has(column));
   return name ? details.getField(formNo, name) : undefined;
@@ -24,8 +27,8 @@ export function getEntryFields(details: ObjDetails, formNo: number): FormField[]
 }
 
 /** Whether the page at hand is a list in which the user chooses rows. */
-export function isChoosing({ details, isReadOnly, way }: TransactionState): boolean {
-  const { formNo, domId, isSelection } = way.place;
-  const isOffered = isSelection ?? (details.getView(formNo).isSelection && !findSource(details, formNo));
+export function isChoosing({ details, isReadOnly, pages }: TransactionState): boolean {
+  const { formNo, domId, isSelection } = pages.current;
+  const isOffered = isSelection ?? (details.getView(formNo).isSelection && !findLookupField(details, formNo));
   return !isReadOnly && domId === 0 && isOffered;
 }

@@ -7,123 +7,130 @@ import {
   type TransactionRow,
 } from '../../contract/index.ts';
 import { createBlankRow, getPrimaryKeyValue, type ObjDetails } from '../../objects/index.ts';
-import { connectionPrefix, findKept, type MVeltoOffline } from '../../offline/index.ts';
+import { connectionPrefix, findWaiting, type MVeltoOffline } from '../../offline/index.ts';
 import { userCopy } from '../../storage/index.ts';
 import { getEntryFields } from './choosing.ts';
 import { writeRequest, type TransactionRequest } from './request.ts';
 import type { TransactionState } from './state.ts';
 import { findWorth } from './worth.ts';
 
-/** The values that the server has put into its last new row of a form. */
-interface Beginning {
+/** The last new row of a form that the server has sent. New rows on the device begin with the same values. */
+interface NewRow {
+  /** Date on which the row was sent. Values that are this date become the current date. */
   day: string;
   values: RowValues;
 }
 
-const storedBeginning = ({ objName }: ObjDetails, formNo: number) => userCopy(`${objName}_${formNo}_BLANK_ROW`);
+const storedNewRow = ({ objName }: ObjDetails, formNo: number) => userCopy(`${objName}_${formNo}_BLANK_ROW`);
 const today = () => formatDate(new Date(), VeltoConstants.applDateFormat);
 
-/** A new row that the server has not been asked for. It begins like the server's last one, and with today's date. */
-export async function beginRow(details: ObjDetails, formNo: number, domId: number): Promise<TransactionRow> {
+/** Creates a new row without the server, with the values of the server's last new row. */
+export async function createRowOnDevice(details: ObjDetails, formNo: number, domId: number): Promise<TransactionRow> {
   const blank = createBlankRow(formNo, domId, details.getLayout(formNo)?.fields ?? []);
-  const { day, values } = await storedBeginning(details, formNo).readJson<Beginning>({ day: '', values: {} });
-  const fresh = Object.entries(values).map(([name, value]) => [name, value && value === day ? today() : value]);
-  return { ...blank, values: { ...blank.values, ...(Object.fromEntries(fresh) as RowValues) } };
+  const { day, values } = await storedNewRow(details, formNo).readJson<NewRow>({ day: '', values: {} });
+  const startValues = Object.entries(values).map(([name, value]) => [name, value && value === day ? today() : value]);
+  return { ...blank, values: { ...blank.values, ...(Object.fromEntries(startValues) as RowValues) } };
 }
 
-/** Steps that open a form, or the rows of a sub-form under one row. The others are about rows that the editor has. */
-const opening = ['FIRST_CALL', 'next', 'previous', 'GET_DETAIL_FORM_DATA'];
+/** Requests for a form, or for a sub-form's rows under one row. All others are about rows that the editor has. */
+const openingActions = ['FIRST_CALL', 'next', 'previous', 'GET_DETAIL_FORM_DATA'];
 
 /** Removes the user's choices from an answer, because the next transaction begins without them. */
 const withoutChoices = (answer: string) =>
   answer.replace(/selected\s*=\s*(["'])Y\1/g, "selected='N'").replace(/<selectbox>[^]*?<\/selectbox>/g, '');
 
-const isSame = (one: TransactionRow, other: TransactionRow) => one.formNo === other.formNo && one.domId === other.domId;
+const isSameRow = (one: TransactionRow, other: TransactionRow) =>
+  one.formNo === other.formNo && one.domId === other.domId;
 
-/** Answers the steps of a transaction in the server's place, from the rows at hand and from earlier answers. */
+/** Answers the requests of a transaction in the server's place, from the rows at hand and from copies of answers. */
 export class DeviceSide {
-  /** Forms whose rows the editor has: "3", or "3 I2007" for a sub-form's rows under one key. */
-  private readonly known = new Set<string>();
+  /** Forms whose rows the editor has loaded: "3", or "3 I2007" for a sub-form's rows under one key. */
+  private readonly loadedLists = new Set<string>();
 
   constructor(
-    private readonly state: TransactionState,
+    private readonly transaction: TransactionState,
     private readonly offline: MVeltoOffline,
   ) {}
 
   /**
-   * Key under which the answer to a step is cached: the form names the parameters that tell answers apart. Empty when
-   * it names none.
+   * Key of the copy of an answer, made of the parameters that the form's metadata names. It is empty if they name none:
+   * then no copy is kept.
    */
-  private keyOf(step: TransactionRequest): string {
-    const { details, objName } = this.state;
-    const named = checkNull(details.getForm(step.formNo)?.storageKeyMetadata)
+  private cacheKeyOf(request: TransactionRequest): string {
+    const { details, objName } = this.transaction;
+    const parameterNames = checkNull(details.getForm(request.formNo)?.storageKeyMetadata)
       .split(',')
       .map((name) => name.trim())
       .filter(Boolean);
-    if (!named.length) return '';
-    const parameters = writeRequest(this.state, this.state.editorId, step);
-    const values = named.filter((name) => name in parameters).map((name) => `${parameters[name]}_`);
-    return `${objName}_${step.formNo}_${values.join('')}`;
+    if (!parameterNames.length) return '';
+    const parameters = writeRequest(this.transaction, this.transaction.editorId, request);
+    const values = parameterNames.filter((name) => name in parameters).map((name) => `${parameters[name]}_`);
+    return `${objName}_${request.formNo}_${values.join('')}`;
   }
 
-  private async findCached(step: TransactionRequest): Promise<string> {
-    const key = this.keyOf(step);
+  private async findCached(request: TransactionRequest): Promise<string> {
+    const key = this.cacheKeyOf(request);
     if (!key) return '';
     // Earlier versions kept the copy under a key without the connection.
     return (await userCopy(connectionPrefix() + key).read()) || userCopy(key).read();
   }
 
-  /** Keeps a copy of what the server has answered, for a time without it. */
-  async cache(step: TransactionRequest, text: string, { rows }: TransactionAnswer): Promise<void> {
-    const { details } = this.state;
-    const { action, formNo, parameters = {} } = step;
-    const key = this.keyOf(step);
-    const hasChosen = rows.some((row) => row.formNo === formNo && row.selected === 'Y');
-    const copy = hasChosen ? writeTransaction({ rows: rows.map((row) => this.asOffered(row)) }) : text;
+  /** Keeps a copy of the server's answer, and of a new row in it, for a time without the server. */
+  async cache(request: TransactionRequest, text: string, { rows }: TransactionAnswer): Promise<void> {
+    const { details } = this.transaction;
+    const { action, formNo, parameters = {} } = request;
+    const key = this.cacheKeyOf(request);
+    const hasChosenRows = rows.some((row) => row.formNo === formNo && row.selected === 'Y');
+    const copy = hasChosenRows ? writeTransaction({ rows: rows.map((row) => this.asOffered(row)) }) : text;
     if (key) await userCopy(connectionPrefix() + key).keep(withoutChoices(copy));
-    const isFirst = opening.includes(action) && !this.known.has(String(formNo)) && details.getTabType(formNo) === 'F';
-    const isBegun = (row: TransactionRow) => row.formNo === formNo && row.state?.status === 'N';
-    const begun = isFirst || action === 'BLANK_DOM_FOR_ADD' ? rows.find(isBegun) : undefined;
-    if (begun) {
-      const beginning: Beginning = { day: today(), values: begun.values };
-      await storedBeginning(details, formNo).keep(JSON.stringify(beginning));
+    const isFirstOpening =
+      openingActions.includes(action) && !this.loadedLists.has(String(formNo)) && details.getTabType(formNo) === 'F';
+    const isNewRow = (row: TransactionRow) => row.formNo === formNo && row.state?.status === 'N';
+    const newRow = isFirstOpening || action === 'BLANK_DOM_FOR_ADD' ? rows.find(isNewRow) : undefined;
+    if (newRow) {
+      const storedRow: NewRow = { day: today(), values: newRow.values };
+      await storedNewRow(details, formNo).keep(JSON.stringify(storedRow));
     }
-    if (!opening.includes(action)) return;
-    this.known.add(`${formNo} ${parameters.PK_COL_VAL ?? ''}`.trim());
-    for (const subForm of details.getSubForms(formNo)) this.known.add(String(subForm));
+    if (!openingActions.includes(action)) return;
+    this.loadedLists.add(`${formNo} ${parameters.PK_COL_VAL ?? ''}`.trim());
+    for (const subForm of details.getSubForms(formNo)) this.loadedLists.add(String(subForm));
   }
 
-  /** Whether a form that opens can do without the server: the device knows its last answer, or its last new row. */
-  async knowsBeginning(step: TransactionRequest): Promise<boolean> {
-    if (step.action !== 'FIRST_CALL') return true;
-    const begun = await storedBeginning(this.state.details, step.formNo).read();
-    return Boolean(begun || (await this.findCached(step)));
+  /**
+   * Whether the device can open the first form, which needs a copy of an answer or of a new row. True for all other
+   * requests.
+   */
+  async canOpenForm(request: TransactionRequest): Promise<boolean> {
+    if (request.action !== 'FIRST_CALL') return true;
+    const newRow = await storedNewRow(this.transaction.details, request.formNo).read();
+    return Boolean(newRow || (await this.findCached(request)));
   }
 
-  async answer(step: TransactionRequest): Promise<TransactionAnswer> {
-    return { editFlag: '', tranId: '', rows: await this.getRows(step) };
+  async answer(request: TransactionRequest): Promise<TransactionAnswer> {
+    return { editFlag: '', tranId: '', rows: await this.getRows(request) };
   }
 
-  private async getRows(step: TransactionRequest): Promise<TransactionRow[]> {
-    const { data, details, isRecord } = this.state;
-    const { action, formNo, parameters = {} } = step;
-    const above = parameters.PK_COL_VAL;
+  private async getRows(request: TransactionRequest): Promise<TransactionRow[]> {
+    const { data, details, isInDatabase } = this.transaction;
+    const { action, formNo, parameters = {} } = request;
+    const parentKey = parameters.PK_COL_VAL;
     const { parentKeyCol = '' } = details.getForm(formNo) ?? {};
-    const rows = above === undefined ? data.getRows(formNo) : data.getSubRows(formNo, parentKeyCol, above);
-    const place = `${formNo} ${above ?? ''}`.trim();
-    if (!opening.includes(action) || this.known.has(String(formNo)) || this.known.has(place)) return rows;
-    const cached = await this.findCached(step);
+    const rows = parentKey === undefined ? data.getRows(formNo) : data.getSubRows(formNo, parentKeyCol, parentKey);
+    const listName = `${formNo} ${parentKey ?? ''}`.trim();
+    if (!openingActions.includes(action) || this.loadedLists.has(String(formNo)) || this.loadedLists.has(listName))
+      return rows;
+    const cached = await this.findCached(request);
     const isWaiting = this.offline.forms.has(String(formNo));
-    // Without a copy, new rows would replace the record's. A copied list does not show which rows were chosen.
-    if ((!cached || details.getView(formNo).isSelection) && !isWaiting && isRecord)
+    // Without a copy, new rows would replace those of the record. A copied list does not show which rows were chosen.
+    if ((!cached || details.getView(formNo).isSelection) && !isWaiting && isInDatabase)
       throw new Error('This part of the record is not on the device. Please connect to see it.');
-    this.known.add(place);
+    this.loadedLists.add(listName);
     const offered = cached ? readTransaction(cached).rows : [];
-    // Rows that are only offered are not kept with a waiting transaction, so they are added. Removed rows stay away.
+    // A waiting transaction is stored without the rows that are only offered, so these are added. Removed rows are not.
     const isMissing = (row: TransactionRow) =>
       (!isWaiting || row.selected === 'N') &&
-      (above === undefined || getPrimaryKeyValue(parentKeyCol, row.values) === above) &&
-      !rows.some((own) => isSame(row, own));
+      (parentKey === undefined || getPrimaryKeyValue(parentKeyCol, row.values) === parentKey) &&
+      !rows.some((own) => isSameRow(row, own));
     return [...rows, ...offered.filter(isMissing)];
   }
 
@@ -134,7 +141,7 @@ export class DeviceSide {
   private asOffered(row: TransactionRow): TransactionRow {
     const { formNo, selected, state, values } = row;
     if (selected !== 'Y') return row;
-    const { details } = this.state;
+    const { details } = this.transaction;
     const entered = [...getEntryFields(details, formNo), findWorth(details, formNo)];
     const emptied = Object.fromEntries(entered.flatMap((field) => (field ? [[field.name, '']] : [])));
     return {
@@ -148,23 +155,23 @@ export class DeviceSide {
   }
 
   /**
-   * Writes the rows of all forms into the kept transaction. A form that is known to be empty is kept too, and can be
-   * opened again.
+   * Writes the rows of all forms into the transaction on the device. This includes loaded forms without rows, so that
+   * they can be opened again.
    */
   writeForms(): void {
-    const { data, details } = this.state;
+    const { data, details } = this.transaction;
     const rows = data.getSavedRows();
     for (const formNo of details.forms.map(({ no }) => Number(no))) {
-      const own = rows.filter((row) => row.formNo === formNo);
-      if (own.length || this.known.has(String(formNo))) this.offline.setRows(formNo, own);
+      const savedRows = rows.filter((row) => row.formNo === formNo);
+      if (savedRows.length || this.loadedLists.has(String(formNo))) this.offline.setRows(formNo, savedRows);
     }
   }
 
-  /** Whether the form that is left has the date of another transaction that waits. */
+  /** Whether the user leaves the first form with a date for which another transaction waits already. */
   async checkOfflineIdExist({ action, formNo, fields = [] }: TransactionRequest): Promise<boolean> {
     const date = fields[0]?.values.event_date;
     if (action !== 'next' || formNo !== 2 || !date) return false;
-    const waiting = await findKept(this.state.objName, date);
+    const waiting = await findWaiting(this.transaction.objName, date);
     return waiting !== undefined && waiting.offlineId !== this.offline.offlineId;
   }
 }

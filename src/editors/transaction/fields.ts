@@ -11,7 +11,7 @@ import { isOffline, SuiteFailure } from '../../net/index.ts';
 import { taxForm } from '../../objects/index.ts';
 import type { FieldHost } from '../../widgets/index.ts';
 import { isChoosing } from './choosing.ts';
-import { notWorkedOut, type Faults } from './faults.ts';
+import { noAnswerYet, type Faults } from './faults.ts';
 import { ItemChangeQueue } from './item-changes.ts';
 import { runLocalItemChange, type LocalEvent } from './local-change.ts';
 import type { ServerSide } from './server.ts';
@@ -19,44 +19,44 @@ import type { TransactionState } from './state.ts';
 import type { Taxes } from './taxes.ts';
 import { findWorth } from './worth.ts';
 
-/** The fields of an open transaction as inputs read and write them. */
+/** The fields of an open transaction: inputs read and write them here, and changes bring further values. */
 export class Fields {
   private readonly changes = new ItemChangeQueue();
-  /** Values of changed fields from before the change, until the server is told of it. */
-  private readonly earlier = new Map<string, string>();
+  /** Values that changed fields had before, by field id. They stay until the change is handled. */
+  private readonly earlierValues = new Map<string, string>();
 
   constructor(
-    private readonly state: TransactionState,
+    private readonly transaction: TransactionState,
     private readonly server: ServerSide,
     private readonly taxes: Taxes,
     private readonly faults: Faults,
   ) {}
 
   get(fieldId: string): string {
-    return this.state.data.getValue(fieldId) ?? '';
+    return this.transaction.data.getValue(fieldId) ?? '';
   }
 
-  /** Keeps what the user types. */
+  /** Stores a value that the user has entered, and removes the field's fault. */
   set(fieldId: string, value: string): void {
-    const { state } = this;
+    const { transaction } = this;
     const before = this.get(fieldId);
-    if (state.isReadOnly || before === value) return;
-    if (!this.earlier.has(fieldId)) this.earlier.set(fieldId, before);
-    state.data.setValue(fieldId, value);
-    state.isChanged = true;
+    if (transaction.isReadOnly || before === value) return;
+    if (!this.earlierValues.has(fieldId)) this.earlierValues.set(fieldId, before);
+    transaction.data.setValue(fieldId, value);
+    transaction.isChanged = true;
     this.faults.set(fieldId, '');
   }
 
-  /** Gives fields values that the user has not typed into them. */
+  /** Sets fields to values that the user has not entered there, and refreshes their inputs. */
   fill(values: Record<string, string>): void {
     for (const [fieldId, value] of Object.entries(values)) this.set(fieldId, value);
-    this.state.events.emit('fields', Object.keys(values));
+    this.transaction.events.emit('fields', Object.keys(values));
   }
 
-  /** Gives a row other values, by column. */
+  /** Replaces values of a row, by column. */
   replace({ formNo, domId }: TransactionRow, values: RowValues): void {
-    const named = Object.entries(values).map(([name, value]) => [writeFieldId({ formNo, domId, name }), value]);
-    this.fill(Object.fromEntries(named) as RowValues);
+    const valuesById = Object.entries(values).map(([name, value]) => [writeFieldId({ formNo, domId, name }), value]);
+    this.fill(Object.fromEntries(valuesById) as RowValues);
   }
 
   /** The host for the inputs of a form's page. */
@@ -68,13 +68,13 @@ export class Fields {
       setFault: (fieldId, message) => this.faults.set(fieldId, message),
       findRecord: (name, rowId, find) =>
         void this.itemChange(writeFieldId({ formNo, domId: parseInt(rowId, 10), name }), find),
-      recordPicked: (fieldId, record) => this.server.isAlone && this.fillFrom(readFieldId(fieldId)!, record),
+      recordPicked: (fieldId, record) => this.server.isBypassed && this.fillFrom(readFieldId(fieldId)!, record),
     };
   }
 
-  /** Without the server, read-only fields take what the chosen record has under their names. */
+  /** Fills read-only fields with the chosen record's values of the same names. Otherwise the server does this. */
   private fillFrom({ formNo, domId }: FieldId, record: PophelpRow): void {
-    const fields = (this.state.details.getLayout(formNo)?.fields ?? []).filter(
+    const fields = (this.transaction.details.getLayout(formNo)?.fields ?? []).filter(
       ({ name, readOnly }) => readOnly && name in record,
     );
     this.fill(Object.fromEntries(fields.map(({ name }) => [writeFieldId({ formNo, domId, name }), record[name]!])));
@@ -83,102 +83,109 @@ export class Fields {
   // Item changes
 
   /**
-   * Works out what follows when the user has changed a field and left it. The device's part is in the fields at once.
-   * If the server has a part, the change joins the queue: the promise resolves when the answer is in the fields, or
-   * when the field shows why there is none. `find` first replaces the typed value.
+   * Updates other fields after the user has changed a field and left it. The object's script does its part at once. If
+   * the server has a part, the change joins the queue: the promise resolves when the answer is in the fields, or when
+   * the field shows why there is none. `find` first replaces a typed text by the record that it stands for, and
+   * resolves to false if there is none.
    */
   async itemChange(fieldId: string, find?: (signal: AbortSignal) => Promise<boolean>): Promise<void> {
     const field = readFieldId(fieldId);
-    const before = this.earlier.get(fieldId) ?? '';
-    this.earlier.delete(fieldId);
-    const { details, isReadOnly } = this.state;
+    const before = this.earlierValues.get(fieldId) ?? '';
+    this.earlierValues.delete(fieldId);
+    const { details, isReadOnly } = this.transaction;
     if (!field || isReadOnly) return;
     const isTax = field.formNo === taxForm && field.name === 'tax_perc';
     const isForServer = isTax || details.hasItemChange(field.formNo, field.name);
-    const isWorkedOut = !find && this.workOutHere({ field, before });
+    const isDoneByScript = !find && this.runObjectScript({ field, before });
     if (!find && !isForServer) return;
     await this.changes.add(async (signal) => {
-      if (!find) return this.workOut(field, before, isWorkedOut, signal);
+      if (!find) return this.updateFromServer(field, before, isDoneByScript, signal);
       if (!(await find(signal))) return;
-      this.earlier.delete(fieldId);
-      const isKnown = this.workOutHere({ field, before });
-      if (isForServer) await this.workOut(field, before, isKnown, signal);
+      this.earlierValues.delete(fieldId);
+      const isDoneNow = this.runObjectScript({ field, before });
+      if (isForServer) await this.updateFromServer(field, before, isDoneNow, signal);
     });
   }
 
-  /** Lets the object's script work out a change on the device. Returns false if no script has an answer. */
-  workOutHere(event: LocalEvent): boolean {
-    const { data, events } = this.state;
+  /** Lets the object's script handle a change on the device. Returns whether it has changed any rows. */
+  runObjectScript(event: LocalEvent): boolean {
+    const { data, events } = this.transaction;
     const sent = structuredClone(data.getRows(event.field.formNo).filter(({ domId }) => domId === event.field.domId));
-    const rows = runLocalItemChange(this.state, event);
+    const rows = runLocalItemChange(this.transaction, event);
     if (rows.length) events.emit('fields', data.applyItemChange(rows, sent));
     return rows.length > 0;
   }
 
-  private async workOut(field: FieldId, before: string, isWorkedOut: boolean, signal: AbortSignal): Promise<void> {
+  /** Asks the server for the values that follow from a change, and puts them into the fields. */
+  private async updateFromServer(
+    field: FieldId,
+    before: string,
+    isDoneByScript: boolean,
+    signal: AbortSignal,
+  ): Promise<void> {
     const { server, taxes } = this;
-    const { data, events, kind, offline } = this.state;
-    // The object's script has worked out the row's worth, but not that of the whole transaction.
-    const unknown = isWorkedOut ? { formNo: 1, domId: 1 } : field;
+    const { data, events, kind, offline } = this.transaction;
+    // The row whose worth is unknown without an answer. The object's script works out the worth of the changed row, but
+    // not that of the whole transaction.
+    const outdated = isDoneByScript ? { formNo: 1, domId: 1 } : field;
     const { formNo, domId } = field;
     const fieldId = writeFieldId(field);
-    // The user has moved on: his next step brings what follows.
+    // After "Move On", the user's next step brings these values.
     if (signal.aborted || !data.getRow(formNo, domId)) return;
-    if (server.isAlone) return this.forgetWorth(unknown);
+    if (server.isBypassed) return this.clearWorth(outdated);
     // In a list to choose from, only the changed row is sent and updated, because the user goes on typing in others.
-    const isInSelection = isChoosing(this.state);
-    const isConcerned = (row: TransactionRow) => !isInSelection || row.formNo !== formNo || row.domId === domId;
-    const sent = structuredClone(data.getRows(formNo).filter(isConcerned));
+    const isInSelection = isChoosing(this.transaction);
+    const isAffected = (row: TransactionRow) => !isInSelection || row.formNo !== formNo || row.domId === domId;
+    const sent = structuredClone(data.getRows(formNo).filter(isAffected));
     try {
       const isTax = formNo === taxForm;
-      const rows = isTax ? await taxes.workOut(field, signal) : await server.askItemChange(field, sent, signal);
-      if (!signal.aborted) events.emit('fields', data.applyItemChange(rows.filter(isConcerned), sent));
+      const rows = isTax ? await taxes.askItemChange(field, signal) : await server.askItemChange(field, sent, signal);
+      if (!signal.aborted) events.emit('fields', data.applyItemChange(rows.filter(isAffected), sent));
     } catch (error) {
       const reason = error instanceof SuiteFailure ? error.reason : 'answer';
       if (signal.aborted || reason === 'session') return;
-      this.forgetWorth(unknown);
+      this.clearWorth(outdated);
       const isRefused = reason === 'errors';
       const isLost = reason === 'network' || reason === 'poor';
       const isAsSent = this.get(fieldId) === sent.find((row) => row.domId === domId)?.values[field.name];
       if (isRefused && kind === 'process' && isAsSent) this.fill({ [fieldId]: before });
-      // The user types on: a message in front of the page would take his keys.
+      // The message stands at the field: in front of the page, it would catch the keys of a user who types on.
       if (isRefused && !(error as SuiteFailure).isKnown) this.faults.set(fieldId, messageOf(error));
-      else if (!isRefused && !(offline && isLost))
-        this.faults.set(fieldId, isOffline() ? 'Poor Network' : notWorkedOut);
+      else if (!isRefused && !(offline && isLost)) this.faults.set(fieldId, isOffline() ? 'Poor Network' : noAnswerYet);
     }
   }
 
   /** Clears the worth of a row and of the transaction, until the server has worked them out again. */
-  forgetWorth({ formNo, domId }: Pick<FieldId, 'formNo' | 'domId'>): void {
-    const { data, details, events } = this.state;
-    const forgotten: string[] = [];
+  clearWorth({ formNo, domId }: Pick<FieldId, 'formNo' | 'domId'>): void {
+    const { data, details, events } = this.transaction;
+    const cleared: string[] = [];
     const changed = data.getRow(formNo, domId);
-    if (changed) this.taxes.forgetAmounts(changed);
+    if (changed) this.taxes.clearAmounts(changed);
     for (const row of new Set([data.getRows(1)[0], changed])) {
       const name = row && findWorth(details, row.formNo)?.name;
       if (!name || !row.values[name]) continue;
       row.values[name] = '';
-      forgotten.push(writeFieldId({ ...row, name }));
+      cleared.push(writeFieldId({ ...row, name }));
     }
-    events.emit('fields', forgotten);
+    events.emit('fields', cleared);
   }
 
   /** Clears the worth and the faults of a row that the user has given up. */
-  forgetRow(row: TransactionRow): void {
-    const name = findWorth(this.state.details, row.formNo)?.name;
+  clearRow(row: TransactionRow): void {
+    const name = findWorth(this.transaction.details, row.formNo)?.name;
     if (name) row.values[name] = '';
-    this.faults.forgetRow(row);
+    this.faults.clearRow(row);
   }
 
   /** Resolves when no item change is under way. */
   async settle(): Promise<void> {
     if (!this.changes.isBusy) return;
-    const { events } = this.state;
+    const { events } = this.transaction;
     events.emit('pending', 'item change');
     await this.changes.settle();
     events.emit('pending', null);
   }
-  /** "Move On": the step that waits goes on at once, and the server works out the rest with it. */
+  /** "Move On": the step that waits for item changes goes on at once, and brings their values with its answer. */
   moveOn(): void {
     this.changes.skip();
   }

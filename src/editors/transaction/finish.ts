@@ -3,7 +3,7 @@ import { isOffline, SuiteFailure } from '../../net/index.ts';
 import { isRemoved } from '../../objects/index.ts';
 import { saveAndSend, type MVeltoOffline } from '../../offline/index.ts';
 import { DeviceSide } from './device.ts';
-import type { Finished } from './faces.ts';
+import type { Finished } from './types.ts';
 import type { Faults } from './faults.ts';
 import { ProcessRun } from './process.ts';
 import type { Selection } from './selection.ts';
@@ -17,32 +17,32 @@ export class FinishStep {
   private isAnswerLost = false;
 
   constructor(
-    private readonly state: TransactionState,
+    private readonly transaction: TransactionState,
     private readonly server: ServerSide,
     private readonly faults: Faults,
     private readonly selection: Selection,
     private readonly subForms: SubForms,
   ) {
-    this.process = new ProcessRun(state, server, faults);
+    this.process = new ProcessRun(transaction, server, faults);
   }
 
-  /** The server was asked to end the transaction, and has not told whether it did. */
+  /** Whether the server was asked to save the transaction or to run the process, and has not answered. */
   get isOutcomeUnknown(): boolean {
     return this.isAnswerLost || this.process.isOutcomeUnknown;
   }
 
-  /** Saves the transaction. Rejects if that fails: everything is as before, and it can be finished again. */
+  /** Saves the transaction. Rejects if that fails: the transaction stays as it was, and can be finished again. */
   async run(): Promise<Finished> {
-    const { selection, server, state, subForms } = this;
-    const { kind, way } = state;
-    await subForms.removeOrphans(way.place);
-    await selection.dropUnchosen(way.place.formNo);
+    const { selection, server, transaction, subForms } = this;
+    const { kind, pages } = transaction;
+    await subForms.removeOrphans(pages.current);
+    await selection.dropUnchosen(pages.current.formNo);
     // Only the server can run a process.
-    const offline = kind === 'process' ? null : state.offline;
+    const offline = kind === 'process' ? null : transaction.offline;
     if (offline && server.device) return this.finishOnDevice(offline);
     // Until the server is asked to finish, a failure means that nothing was saved.
     if (isOffline() && !offline) throw new SuiteFailure('network', { words: true });
-    await server.reach();
+    await server.ensureUpToDate();
     if (kind === 'process') return { ...(await this.process.finish()), isWaiting: false };
     const answer = await this.finishOnServer();
     if (answer.tranId || !offline) return { ...answer, isWaiting: false };
@@ -53,10 +53,10 @@ export class FinishStep {
 
   /** Saves the transaction on the device first. It is sent from there at once if the server can be reached. */
   private async finishOnDevice(offline: MVeltoOffline): Promise<Finished> {
-    const { faults, server, state } = this;
-    const { data, details, mode, start } = state;
-    (server.device ?? new DeviceSide(state, offline)).writeForms();
-    const key = await saveAndSend(offline, start.entry.title, faults.takeError);
+    const { faults, server, transaction } = this;
+    const { data, details, mode, start } = transaction;
+    (server.device ?? new DeviceSide(transaction, offline)).writeForms();
+    const key = await saveAndSend(offline, start.entry.title, faults.handleError);
     const rows = data.getSavedRows().filter((row) => !isRemoved(row));
     const answer = { editFlag: mode, tranId: key ?? '', rows };
     const [keyColumn] = details.getKeyColumns(1);
@@ -70,8 +70,8 @@ export class FinishStep {
   }
 
   private async finishOnServer(): Promise<FinishAnswer> {
-    const { data, way } = this.state;
-    const { formNo } = way.place;
+    const { data, pages } = this.transaction;
+    const { formNo } = pages.current;
     const request = { action: 'finish', formNo, fields: data.getOwnRows(formNo) };
     try {
       return readFinishAnswer(await this.server.askForText(request));

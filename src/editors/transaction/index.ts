@@ -1,6 +1,6 @@
-export { findSource, getEntryFields } from './choosing.ts';
+export { findLookupField, getEntryFields } from './choosing.ts';
 export * from './laid-aside.ts';
-export { findLocalChanges, findLocalItemChange, forgetLocalItemChange } from './local-change.ts';
+export { findLocalChanges, forgetLocalItemChange, registerLocalItemChange } from './local-change.ts';
 export * from './service-handler.ts';
 export * from './open-transaction.ts';
 export { newEditorId } from './request.ts';

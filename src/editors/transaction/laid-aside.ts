@@ -4,45 +4,53 @@ import { currentOwner } from '../../storage/index.ts';
 import type { OpenTransaction } from './open-transaction.ts';
 
 interface LaidAside {
+  /** Address of the suite and user code. */
   user: string;
-  /** Application and site that he works in. */
-  place: string;
+  /** Application and site in which the transaction was begun. */
+  applicationAndSite: string;
   transaction: OpenTransaction;
 }
 
 let laidAside: LaidAside[] = [];
 
-const whoWorksWhere = (): Omit<LaidAside, 'transaction'> => ({
+const currentUserAndSite = (): Omit<LaidAside, 'transaction'> => ({
   user: `${getHostUrl()} ${VeltoConstants.userId.toUpperCase()}`,
-  place: `${VeltoConstants.conApplNm} ${currentOwner().siteCode}`,
+  applicationAndSite: `${VeltoConstants.conApplNm} ${currentOwner().siteCode}`,
 });
 
-/** Keeps a transaction that is not finished for its user, who has to sign in again. */
+/** Sets an unfinished transaction aside until its user has signed in again. */
 export function layAside(transaction: OpenTransaction): void {
   if (transaction.isLaidAside) return;
   transaction.isLaidAside = true;
-  laidAside.push({ ...whoWorksWhere(), transaction });
+  laidAside.push({ ...currentUserAndSite(), transaction });
 }
 
 /**
- * Prepares the kept transactions after a sign-in. The server no longer knows them. One without unsaved changes ends,
- * because the device may have sent it meanwhile. Those of other users stay for them.
+ * Prepares the transactions that were laid aside, after a sign-in: the server no longer knows them. A transaction
+ * without unsaved changes ends, because the device may have sent it meanwhile.
  */
-export function claimLaidAside(): void {
-  const finished = laidAside.filter(({ transaction }) => !transaction.isChanged);
+export function prepareLaidAside(): void {
+  const unchanged = laidAside.filter(({ transaction }) => !transaction.isChanged);
   laidAside = laidAside.filter(({ transaction }) => transaction.isChanged);
-  for (const { transaction } of finished) {
+  for (const { transaction } of unchanged) {
     transaction.isLaidAside = false;
     transaction.end();
   }
   for (const { transaction } of laidAside) transaction.server.isBehind = true;
 }
 
-/** Takes back the transactions that the user has left unfinished in this application and site. */
-export function takeUp(): OpenTransaction[] {
-  const { user, place } = whoWorksWhere();
-  const taken = laidAside.filter((left) => left.user === user && left.place === place);
-  laidAside = laidAside.filter((left) => !taken.includes(left));
-  for (const { transaction } of taken) transaction.isLaidAside = false;
-  return taken.map(({ transaction }) => transaction);
+/** Returns the transactions that the user has left unfinished in this application and site, to be opened again. */
+export function resumeLaidAside(): OpenTransaction[] {
+  const { user, applicationAndSite } = currentUserAndSite();
+  const resumed = laidAside.filter((left) => left.user === user && left.applicationAndSite === applicationAndSite);
+  laidAside = laidAside.filter((left) => !resumed.includes(left));
+  for (const { transaction } of resumed) transaction.isLaidAside = false;
+  return resumed.map(({ transaction }) => transaction);
+}
+
+/** Titles of the transactions that the user has left unfinished in another application or site. */
+export function getTitlesLeftElsewhere(): string[] {
+  const { user, applicationAndSite } = currentUserAndSite();
+  const others = laidAside.filter((left) => left.user === user && left.applicationAndSite !== applicationAndSite);
+  return others.map(({ transaction }) => transaction.start.entry.title);
 }

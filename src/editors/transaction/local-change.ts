@@ -3,43 +3,45 @@ import { readTransaction, type FieldId, type LocalChange, type TransactionRow } 
 import { writeRows } from './request.ts';
 import type { TransactionState } from './state.ts';
 
-type LocalItemChange = (...given: (string | number)[]) => unknown;
+type LocalItemChange = (...values: (string | number)[]) => unknown;
 const page = window as { localItemChange?: unknown };
 const scripts = new Map<string, LocalItemChange>();
 
-/** Forgets the function of an object's script, because the next script may bring another one. */
+/** Removes the function of an object's script, so that it does not answer for the next script. */
 export function forgetLocalItemChange(objName: string): void {
   scripts.delete(objName);
   page.localItemChange = undefined;
 }
-/** Registers the function of the object's script, which is in the page now. It works out changes on the device. */
-export function findLocalItemChange(objName: string): void {
+/** Registers the function by which the object's script, now in the page, handles item changes on the device. */
+export function registerLocalItemChange(objName: string): void {
   if (typeof page.localItemChange === 'function') scripts.set(objName, page.localItemChange as LocalItemChange);
 }
 
-/** A change of a row that the object's script is told of. */
+/** A change of a row, as it is reported to the object's script. */
 export interface LocalEvent {
-  /** For "select" and "deselect" the name tells what the user did with the whole row. */
+  /** The changed field. If the user has chosen or given up the whole row, its name is "select" or "deselect". */
   field: FieldId;
+  /** Value of the field before the change. */
   before?: string;
+  /** Kind of the event, by the names that scripts expect; "itemchange" by default. */
   action?: string;
-  /** Takes the place of the field's value, for an event that belongs to no field. */
+  /** Replaces the field's value in the report, for an event that belongs to no field. */
   value?: string;
 }
 
 /**
- * Runs the object's own script after a change, and returns the rows that it changes. This needs no network. The result
- * is empty if the object has no such script.
+ * Runs the object's own script after a change, without a network. Returns the rows that it changes: none if the object
+ * has no such script.
  */
-export function runLocalItemChange(state: TransactionState, event: LocalEvent): TransactionRow[] {
-  const { data, details, objName, way } = state;
+export function runLocalItemChange(transaction: TransactionState, event: LocalEvent): TransactionRow[] {
+  const { data, details, objName, pages } = transaction;
   const { field, before = '', action = 'itemchange' } = event;
   const { formNo, domId, name } = field;
   const script = scripts.get(objName);
   const row = data.getRow(formNo, domId);
   if (!script || !row) return [];
   const { value = row.values[name] ?? '' } = event;
-  const above = way.place.above?.row;
+  const above = pages.current.above?.row;
   try {
     const answer = script(
       String(formNo),
@@ -71,12 +73,12 @@ export function findLocalChanges(change: LocalChange): Record<string, string> {
   const script = scripts.get(objName);
   if (!script) return {};
   const row: TransactionRow = { formNo, domId, dbId: '', values: { ...values, [field]: value } };
-  const place = [String(formNo), 'itemchange', objName, writeRows([row]), field, domId, ''];
+  const firstArguments = [String(formNo), 'itemchange', objName, writeRows([row]), field, domId, ''];
   try {
-    const answer = script(...place, value, String(formNo), '', '', before, values.item_code ?? '', '');
+    const answer = script(...firstArguments, value, String(formNo), '', '', before, values.item_code ?? '', '');
     const rows = typeof answer === 'string' && answer.trim() ? readTransaction(answer).rows : [];
-    const changed = rows.find((one) => one.formNo === formNo)?.values ?? {};
-    return Object.fromEntries(Object.entries(changed).filter(([name, text]) => text !== row.values[name]));
+    const changedValues = rows.find((changedRow) => changedRow.formNo === formNo)?.values ?? {};
+    return Object.fromEntries(Object.entries(changedValues).filter(([name, text]) => text !== row.values[name]));
   } catch (error) {
     debugLog(`In performLocalItemChange - Exception - [${messageOf(error)}]`);
     return {};

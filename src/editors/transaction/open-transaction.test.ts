@@ -6,7 +6,7 @@ import { VeltoGlobal } from '../../base/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
 import { MenuEntry, readTransaction } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
-import { listKept, MVeltoOffline, performOfflineDelete, sync, writeOfflineDataToFile } from '../../offline/index.ts';
+import { listWaiting, MVeltoOffline, performOfflineDelete, sync, writeOfflineDataToFile } from '../../offline/index.ts';
 import { ContainerServiceHandler } from './service-handler.ts';
 import { OpenTransaction, type EditorStart } from './open-transaction.ts';
 
@@ -23,9 +23,9 @@ afterEach(async () => {
   for (const transaction of opened.splice(0)) transaction.end();
   // A transaction whose lock is still held would never be sent.
   expect((await navigator.locks.query()).held).toEqual([]);
-  for (const kept of await listKept()) {
+  for (const waiting of await listWaiting()) {
     vi.mocked(VeltoAlertBox.getInstance().showConfirm).mockResolvedValue(true);
-    await performOfflineDelete(kept);
+    await performOfflineDelete(waiting);
   }
 });
 
@@ -42,7 +42,7 @@ async function fillOrder(transaction: OpenTransaction, custCode = 'C1001', refer
   transaction.fields.fill({ 'Detail1.1.cust_code': custCode, 'Detail1.1.reference': reference });
   expect(await transaction.mainForms.next()).toBe(true);
   expect(await transaction.rows.add()).toBe(true);
-  const row = `Detail2.${transaction.way.place.domId}.`;
+  const row = `Detail2.${transaction.pages.current.domId}.`;
   transaction.fields.fill({ [`${row}item_code`]: 'I2007', [`${row}qty`]: '2' });
   expect(await transaction.rows.save()).toBe(true);
 }
@@ -89,7 +89,7 @@ describe('item changes', () => {
     ['errors', /The server refused this/],
   ] as const)(
     'that get no good answer say so at the field, and no amount stands there as if it were right: %s',
-    async (trial, told) => {
+    async (trial, message) => {
       const transaction = await open('sales_order', { mode: 'E', key: 'SO-1140' });
       await transaction.mainForms.next();
       await transaction.rows.open(1);
@@ -102,7 +102,7 @@ describe('item changes', () => {
         transaction.fields.get(amount),
         transaction.fields.get('Detail1.1.total'),
       ]).toEqual(['24', '', '']);
-      expect([transaction.faults.all.get(qty), alerts()]).toEqual([expect.stringMatching(told), []]);
+      expect([transaction.faults.all.get(qty), alerts()]).toEqual([expect.stringMatching(message), []]);
       expect(VeltoAlertBox.getInstance().showConfirm).not.toHaveBeenCalled();
       await transaction.rows.save();
       expect(Number(transaction.fields.get(amount))).toBeGreaterThan(0);
@@ -142,9 +142,25 @@ describe('item changes', () => {
     const going = transaction.mainForms.next();
     await vi.waitFor(() => expect(pending).toHaveLength(3));
     transaction.fields.moveOn();
-    expect([await going, transaction.way.place.formNo]).toEqual([true, 2]);
+    expect([await going, transaction.pages.current.formNo]).toEqual([true, 2]);
     await transaction.mainForms.previous();
     expect(transaction.fields.get('Detail1.1.cust_name')).toBe('Blue Anchor Deli');
+  });
+
+  test('that the server carries out after the user has moved on change nothing that he has entered since', async () => {
+    const transaction = await open('sales_order');
+    const field = 'Detail1.1.cust_code';
+    suite.try('delay', { match: 'ITEM_CHANGE', milliseconds: 100 });
+    transaction.fields.set(field, 'C1001');
+    const late = transaction.fields.itemChange(field);
+    await vi.waitFor(() => expect(actions().at(-1)).toBe('ITEM_CHANGE'));
+    transaction.fields.set(field, 'C1002');
+    const going = transaction.mainForms.next();
+    transaction.fields.moveOn();
+    await Promise.all([late, going]);
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    await transaction.mainForms.previous();
+    expect([transaction.pages.current.formNo, transaction.fields.get(field)]).toEqual([1, 'C1002']);
   });
 
   test('of a process go to the process servlet, and one that is refused restores the field', async () => {
@@ -198,10 +214,10 @@ test('from one line to the next, what was typed stays', async () => {
   await transaction.mainForms.next();
   await transaction.rows.open(1);
   transaction.fields.set('Detail2.1.qty', '7');
-  expect([await transaction.rows.goTo(2), transaction.way.place.domId]).toEqual([true, 2]);
+  expect([await transaction.rows.goTo(2), transaction.pages.current.domId]).toEqual([true, 2]);
   suite.network = false;
   transaction.fields.set('Detail2.2.qty', '8');
-  expect([await transaction.rows.goTo(1), transaction.way.place.domId]).toEqual([false, 2]);
+  expect([await transaction.rows.goTo(1), transaction.pages.current.domId]).toEqual([false, 2]);
   suite.network = true;
   await transaction.rows.save();
   expect(transaction.rows.list().map(({ values }) => values.qty)).toEqual(['7', '8', '5', '22', '39']);
@@ -221,7 +237,7 @@ test('a row is not complete without a sub-form that must be filled', async () =>
   await transaction.rows.add();
   transaction.fields.fill({ 'Detail3.1.batch': 'B1', 'Detail3.1.qty': '1' });
   await transaction.rows.save();
-  transaction.way.leave();
+  transaction.pages.close();
   expect(await transaction.rows.save()).toBe(true);
 });
 
@@ -241,8 +257,8 @@ describe('a finish', () => {
     await fillOrder(transaction, 'C1013');
     const { showConfirm } = VeltoAlertBox.getInstance();
     expect(await transaction.finish()).toBeNull();
-    const told = 'This customer is on hold. Ask your manager before you sell.';
-    expect([...transaction.faults.all]).toEqual([['Detail1.1.cust_code', told]]);
+    const message = 'This customer is on hold. Ask your manager before you sell.';
+    expect([...transaction.faults.all]).toEqual([['Detail1.1.cust_code', message]]);
     // The field stands on another page.
     expect(showConfirm).toHaveBeenCalledOnce();
     await transaction.mainForms.previous();
@@ -259,9 +275,9 @@ describe('a finish', () => {
     const answer = suite.answer.bind(suite);
     const heard = new Set<string>();
     vi.spyOn(suite, 'answer').mockImplementation(async (request) => {
-      const given = await answer(request);
+      const response = await answer(request);
       const body = new TextDecoder().decode(request.body);
-      if (heard.has(body) || body.includes('ITEM_CHANGE')) return given;
+      if (heard.has(body) || body.includes('ITEM_CHANGE')) return response;
       heard.add(body);
       throw new TypeError('Failed to fetch');
     });
@@ -309,17 +325,17 @@ describe('without a network', () => {
 
   test('a new order is kept, and arrives when the network is back', async () => {
     // The first order leaves the object's metadata and a new row on the device.
-    const known = await open('sales_order', {}, offline);
-    await fillOrder(known, 'C1001', 'known');
-    expect(await known.finish()).toMatchObject({ tranId: 'SO-1141', isWaiting: false });
+    const firstOrder = await open('sales_order', {}, offline);
+    await fillOrder(firstOrder, 'C1001', 'known');
+    expect(await firstOrder.finish()).toMatchObject({ tranId: 'SO-1141', isWaiting: false });
 
     state.offline = true;
-    const asked = suite.requests.length;
+    const requestCount = suite.requests.length;
     const transaction = await open('sales_order', {}, offline);
     expect(transaction.fields.get('Detail1.1.terms')).toBe('D30');
     await fillOrder(transaction, 'C1002', 'trip');
     expect(await transaction.finish()).toMatchObject({ tranId: '', isWaiting: true });
-    expect([suite.requests.length, (await listKept()).length]).toEqual([asked, 1]);
+    expect([suite.requests.length, (await listWaiting()).length]).toEqual([requestCount, 1]);
     state.offline = false;
     await sync();
     expect(arrived('trip')).toMatchObject([{ cust_code: 'C1002', total: '64.00' }]);
@@ -329,9 +345,9 @@ describe('without a network', () => {
     vi.spyOn(nativeShell, 'checkBandwidth').mockResolvedValue('POOR');
     const transaction = await open('sales_order', {}, offline);
     expect(transaction.fields.get('Detail1.1.terms')).toBe('D30');
-    const asked = suite.requests.length;
+    const requestCount = suite.requests.length;
     await open('sales_order', {}, offline);
-    expect(suite.requests.length).toBe(asked);
+    expect(suite.requests.length).toBe(requestCount);
   });
 
   test('an order whose steps are kept online waits whole on a weak one', async () => {
@@ -356,7 +372,7 @@ describe('without a network', () => {
     // The server refuses to save another version of a transaction that it already has.
     expect(await transaction.finish()).toBeNull();
     vi.spyOn(nativeShell, 'checkBandwidth').mockResolvedValue('POOR');
-    expect([await transaction.finish(), transaction.outcome, await listKept()]).toEqual([
+    expect([await transaction.finish(), transaction.outcome, await listWaiting()]).toEqual([
       null,
       'It may have been saved',
       [],
@@ -389,7 +405,7 @@ describe('without a network', () => {
     suite.try('never', { match: 'ACTION=next' });
     const shortly = AbortSignal.timeout(50);
     vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(shortly);
-    expect([await transaction.mainForms.next(), transaction.way.place.formNo]).toEqual([true, 2]);
+    expect([await transaction.mainForms.next(), transaction.pages.current.formNo]).toEqual([true, 2]);
   });
 
   test.each([
@@ -425,9 +441,11 @@ describe('without a network', () => {
     const transaction = await open('sales_order', { mode: 'E', key: 'SO-1140' }, offline);
     transaction.fields.fill({ 'Detail1.1.reference': 'short' });
     state.offline = true;
-    expect([await transaction.mainForms.next(), transaction.way.place.formNo, transaction.mainForms.canFinish]).toEqual(
-      [false, 1, true],
-    );
+    expect([
+      await transaction.mainForms.next(),
+      transaction.pages.current.formNo,
+      transaction.mainForms.canFinish,
+    ]).toEqual([false, 1, true]);
     await transaction.finish();
     state.offline = false;
     const before = recordsOf(suite.company, 'sales_order').find(([head]) => head!.dbId === 'SO-1140')!;
@@ -455,10 +473,10 @@ describe('without a network', () => {
     await writeOfflineDataToFile(other);
     const transaction = await open('sales_order', {}, offline);
     transaction.fields.set('Detail1.1.event_date', '01-Feb-2026');
-    expect([await transaction.mainForms.next(), transaction.way.place.formNo]).toEqual([false, 1]);
+    expect([await transaction.mainForms.next(), transaction.pages.current.formNo]).toEqual([false, 1]);
     expect(VeltoAlertBox.getInstance().showConfirm).toHaveBeenCalledOnce();
     transaction.fields.set('Detail1.1.event_date', '02-Feb-2026');
-    expect([await transaction.mainForms.next(), transaction.way.place.formNo]).toEqual([true, 2]);
+    expect([await transaction.mainForms.next(), transaction.pages.current.formNo]).toEqual([true, 2]);
     state.offline = false;
   });
 
@@ -466,7 +484,7 @@ describe('without a network', () => {
     const transaction = await open('sales_order', {}, offline);
     await fillOrder(transaction, 'C1013');
     expect(await transaction.finish()).toBeNull();
-    expect([[...transaction.faults.all.keys()], await listKept()]).toEqual([['Detail1.1.cust_code'], []]);
+    expect([[...transaction.faults.all.keys()], await listWaiting()]).toEqual([['Detail1.1.cust_code'], []]);
     transaction.fields.fill({ 'Detail1.1.cust_code': 'C1001' });
     expect((await transaction.finish())?.tranId).toBe('SO-1141');
   });

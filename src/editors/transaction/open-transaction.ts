@@ -2,8 +2,8 @@ import { getValueByTagName, parseXml } from '../../base/index.ts';
 import { SuiteFailure } from '../../net/index.ts';
 import { createNewWizardObjDetails, objectNews } from '../../objects/index.ts';
 import { closeOffline, followSavedRecord } from '../../offline/index.ts';
-import { leaveAssociation, tellAssociation } from './association.ts';
-import type { Finished } from './faces.ts';
+import { forgetComponent, reportSavedTransaction } from './association.ts';
+import type { Finished } from './types.ts';
 import { Faults } from './faults.ts';
 import { Fields } from './fields.ts';
 import { FinishStep } from './finish.ts';
@@ -18,13 +18,13 @@ import { StepLock } from './step-lock.ts';
 import { SubForms } from './sub-forms.ts';
 import { Taxes } from './taxes.ts';
 
-export type * from './faces.ts';
+export type * from './types.ts';
 
 /**
  * One open transaction, without a screen. Its parts each do one job; pages draw from them, and listen to the events.
  *
- * Steps of the user, such as `mainForms.next()` or `rows.save()`, resolve to false if they fail. The user has then been
- * told why, and the entered texts are still there.
+ * Steps of the user, such as `mainForms.next()` or `rows.save()`, resolve to false if they fail. The user has then seen
+ * the reason, and the entered texts are still there.
  */
 export class OpenTransaction extends TransactionState {
   /** Whether the transaction waits until its user has signed in again. */
@@ -33,7 +33,7 @@ export class OpenTransaction extends TransactionState {
 
   private readonly lock: StepLock = new StepLock(
     () => this.fields.settle(),
-    // Scanned rows are entered by steps of their own, once the transaction is open.
+    // All other steps wait until the scanned rows are entered.
     (step) => (['open', 'enterScanned'].includes(step) ? undefined : this.scans.settle()),
   );
   readonly faults = new Faults(this);
@@ -56,13 +56,13 @@ export class OpenTransaction extends TransactionState {
   );
   private readonly finishStep = new FinishStep(this, this.server, this.faults, this.selection, this.subForms);
 
-  /** The server was asked to end it, and has not told whether it did. */
+  /** Whether the server was asked to save the transaction, and has not answered. */
   get isOutcomeUnknown(): boolean {
     return this.finishStep.isOutcomeUnknown;
   }
 
   /**
-   * Message for the user after a failed finish. If he finishes again, a transaction is saved once; a process may run
+   * Message for the user after a failed finish. Finishing again saves a transaction only once, but a process may run
    * twice if the server has forgotten the first run.
    */
   get outcome(): string {
@@ -70,29 +70,29 @@ export class OpenTransaction extends TransactionState {
     return this.kind === 'process' ? 'It may have been carried out: please look first' : 'It may have been saved';
   }
 
-  /** Gets the object's metadata, and the first form where none is at hand yet. */
+  /** Loads the object's metadata and the first form. A transaction that was open before goes on where it was. */
   async open(): Promise<boolean> {
     const isOpen = await this.lock.do('open', () => this.load());
-    if (isOpen) this.scans.goOn();
+    if (isOpen) this.scans.enterWaiting();
     return isOpen;
   }
 
   private async load(): Promise<void> {
-    const { data, details, key, kind, mainForms, mode, objName, server, start, way } = this;
-    const owner = { objName, objType: start.entry.objType, editor: kind, keyValue: key, editFlag: mode };
-    // The user has been told.
-    if (!(await createNewWizardObjDetails(owner))) throw new SuiteFailure('errors');
+    const { data, details, key, kind, mainForms, mode, objName, server, start, pages } = this;
+    const request = { objName, objType: start.entry.objType, editor: kind, keyValue: key, editFlag: mode };
+    // The reason was already shown.
+    if (!(await createNewWizardObjDetails(request))) throw new SuiteFailure('errors');
     if (this.isOpen) {
       await server.catchUp();
-      return way.arrive();
+      return pages.redraw();
     }
     const formNo = this.getStartForm();
     const parameters = { EDIT_FLAG: mode, PKVLAUE: key && `${key}:` };
     await mainForms.show(formNo, await server.ask({ action: 'FIRST_CALL', formNo, parameters }));
-    const lock = mode === 'E' && details.getLockMessage(data.getRows(1)[0]?.values ?? {});
-    if (lock) throw new Error(lock);
+    const lockMessage = mode === 'E' && details.getLockMessage(data.getRows(1)[0]?.values ?? {});
+    if (lockMessage) throw new Error(lockMessage);
     this.isOpen = true;
-    if (mode === 'E' && !server.isAlone) void server.populateAttachmentData(formNo);
+    if (mode === 'E' && !server.isBypassed) void server.populateAttachmentData(formNo);
   }
 
   /** The number of the first form. A wizard that was opened from outside may begin with another one. */
@@ -100,28 +100,28 @@ export class OpenTransaction extends TransactionState {
     const { startForm = '', alternativeStartForm = '' } = this.details.object ?? {};
     const { wizardParameters = '' } = this.start;
     if (this.kind === 'trans' || !wizardParameters) return Number(startForm) || 1;
-    const isNamed = /<startForm\b/.test(wizardParameters);
-    const named = isNamed ? getValueByTagName(parseXml(wizardParameters), 'startForm') : '';
-    return Number(named) || Number(alternativeStartForm) || Number(startForm) || 1;
+    const namesForm = /<startForm\b/.test(wizardParameters);
+    const formInParameters = namesForm ? getValueByTagName(parseXml(wizardParameters), 'startForm') : '';
+    return Number(formInParameters) || Number(alternativeStartForm) || Number(startForm) || 1;
   }
 
-  /** Ends the transaction. Null when it was not saved: it can be finished again. */
+  /** Saves the transaction. Returns null if that has failed: it can be finished again. */
   finish(): Promise<Finished | null> {
     return this.lock.run('finish', async () => {
       const finished = await this.finishStep.run();
       this.key = finished.tranId;
       this.isChanged = false;
       objectNews.emit('saved', { objName: this.objName, key: this.key, rows: finished.rows });
-      tellAssociation(this.start, this.key);
+      reportSavedTransaction(this.start, this.key);
       if (this.key) void followSavedRecord(this.objName, this.key, finished.rows[0]?.values ?? {});
       return finished;
     });
   }
 
-  /** Ends the work on the transaction when its editor closes. */
+  /** Releases the transaction when its editor closes. If it waits on the device, it can be sent from now on. */
   end(): void {
     this.events.emit('end', this.editorId);
-    leaveAssociation(this.start);
+    forgetComponent(this.start);
     this.fields.moveOn();
     if (this.offline && !this.isLaidAside) closeOffline(this.offline);
   }

@@ -15,14 +15,14 @@ import type { ServerSide } from './server.ts';
 import type { TransactionState } from './state.ts';
 
 /**
- * First and longest pause, in milliseconds, between questions to the server whether the process has ended. They matter
- * if no push message can reach the page.
+ * First and longest pause, in milliseconds, between requests for the state of the process. They matter if no push
+ * message can reach the page.
  */
 const [firstWait, longestWait] = [2000, 30_000];
 
 /** The run of a process on the server. */
 export class ProcessRun {
-  /** The server was asked to start it, and has not told whether it did, or how it has ended. */
+  /** Whether the server was asked to start the process, and the start or the result was not confirmed. */
   isOutcomeUnknown = false;
   /** Id of the request that starts the process, until the server has confirmed the start. */
   private startId = '';
@@ -48,7 +48,7 @@ export class ProcessRun {
       dataXml = await this.waitForEnd(id).finally(() => events.emit('running', false));
     }
     if (reportsErrors(dataXml)) {
-      showServerErrors(dataXml, this.faults.takeError);
+      showServerErrors(dataXml, this.faults.handleError);
       throw new SuiteFailure('errors');
     }
     return readFinishAnswer(dataXml);
@@ -62,24 +62,29 @@ export class ProcessRun {
     return readProcessState(await askSuite({ servlet: processServlet, parameters, quiet: true }));
   }
 
-  /** Starts the process; the user may have to agree to what the server warns of. */
+  /** Starts the process. If the server answers with a warning, the user must confirm it first. */
   private async start(id: string, isConfirmed = false): Promise<ProcessState> {
     const { faults, server, transaction } = this;
-    const { formNo } = transaction.way.place;
-    const more = { START_ID: id, ...(isConfirmed && { CONFIRMED: 'Y' }) };
+    const { formNo } = transaction.pages.current;
+    const startParameters = { START_ID: id, ...(isConfirmed && { CONFIRMED: 'Y' }) };
     const fields = transaction.data.getOwnRows(formNo);
-    const request = { action: 'start_process', formNo, fields, parameters: more };
+    const request = { action: 'start_process', formNo, fields, parameters: startParameters };
     const parameters = writeRequest(transaction, server.editorId, request);
-    const question = { servlet: processServlet, method: 'POST', parameters, takeError: faults.takeError } as const;
-    const state = await askSuite({ ...question, isRepeatable: true, needsPosition: true })
+    const suiteRequest = {
+      servlet: processServlet,
+      method: 'POST',
+      parameters,
+      handleError: faults.handleError,
+    } as const;
+    const state = await askSuite({ ...suiteRequest, isRepeatable: true, needsPosition: true })
       .then(readProcessState)
       .catch(async (error) => {
         if (error instanceof SuiteFailure && ['errors', 'session', 'gps'].includes(error.reason)) throw error;
         // The answer is lost, but the process may have begun.
-        const known = await this.askState(id).catch(() => null);
-        this.isOutcomeUnknown = !known;
-        if (!known || known.state === 'none') throw error;
-        return known;
+        const laterState = await this.askState(id).catch(() => null);
+        this.isOutcomeUnknown = !laterState;
+        if (!laterState || laterState.state === 'none') throw error;
+        return laterState;
       });
     if (state.state !== 'warning') return state;
     if (!(await VeltoAlertBox.getInstance().showConfirm(state.question, 'Warning'))) throw new SuiteFailure('errors');
@@ -101,7 +106,7 @@ export class ProcessRun {
         resolve(state.dataXml);
       };
       // The server has forgotten the process, for instance after a restart, and will never report its end.
-      const forget = () => {
+      const giveUp = () => {
         stops.forEach((stop) => stop());
         this.isOutcomeUnknown = true;
         const words =
@@ -110,9 +115,9 @@ export class ProcessRun {
       };
       const ask = () =>
         void this.askState(id).then(
-          (state) => (state.state === 'none' ? forget() : end(state)),
+          (state) => (state.state === 'none' ? giveUp() : end(state)),
           (error) => {
-            if (error instanceof SuiteFailure && error.reason === 'errors') forget();
+            if (error instanceof SuiteFailure && error.reason === 'errors') giveUp();
             else debugLog(`${objName} may still run: ${messageOf(error)}`);
           },
         );

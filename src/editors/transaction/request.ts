@@ -3,7 +3,8 @@ import { writeFieldParameters, writeRow, type TransactionRow } from '../../contr
 import type { ObjDetails } from '../../objects/index.ts';
 
 /**
- * A step that the suite works out for an open editor; `contract/editors.ts` tells what each action brings and answers.
+ * A request of an open transaction to the suite. `contract/editors.ts` lists the actions with their parameters and
+ * answers.
  */
 export interface TransactionRequest {
   action: string;
@@ -14,17 +15,17 @@ export interface TransactionRequest {
   fields?: TransactionRow[];
   /** Rows that go along as one XML. */
   detail?: TransactionRow[];
-  /** Whether the user can go on during the request: no busy sign covers the page, and the caller reports a refusal. */
+  /** Whether the user can go on during the request: no busy sign covers the page, and the caller shows errors. */
   isQuiet?: boolean;
 }
 
 export const writeRows = (rows: TransactionRow[]): string =>
   `<Root>${rows.map((row) => writeRow(row)).join('')}</Root>`;
 
-/** Sent with every request; each open editor has its own. */
+/** Creates the id by which the server tells open editors apart. It is sent with every request. */
 export const newEditorId = (): string => `${VeltoConstants.userId}${getRandomNumber()}`;
 
-/** The parameters of a step's request. */
+/** The request as parameters of the suite. */
 export function writeRequest(
   { details, objName }: { details: ObjDetails; objName: string },
   editorId: string,

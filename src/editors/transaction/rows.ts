@@ -7,10 +7,10 @@ import type { StepLock } from './step-lock.ts';
 import type { SubForms } from './sub-forms.ts';
 import type { Taxes } from './taxes.ts';
 
-/** Rows of the list at hand, one of which may be open on a page of its own. */
+/** The user's steps with the rows of the list at hand, one of which may be open on a page of its own. */
 export class Rows {
   constructor(
-    private readonly state: TransactionState,
+    private readonly transaction: TransactionState,
     private readonly lock: StepLock,
     private readonly server: ServerSide,
     private readonly taxes: Taxes,
@@ -22,29 +22,29 @@ export class Rows {
     return this.store.list();
   }
 
-  /** Whether the row whose page is open is another than when it opened. */
+  /** Whether the row at hand has changed since its page was opened. */
   get isCurrentChanged(): boolean {
-    return JSON.stringify(this.store.current) !== JSON.stringify(this.state.way.place.earlier[0]);
+    return JSON.stringify(this.store.current) !== JSON.stringify(this.transaction.pages.current.earlier[0]);
   }
 
-  /** Opens the page of a row. One that was only offered becomes part of the transaction by it. */
+  /** Opens the page of a row. This also chooses a row that was only offered. */
   open(domId: number): Promise<boolean> {
-    return this.lock.do('openRow', () => this.enter(domId));
+    return this.lock.do('openRow', () => this.openPage(domId));
   }
 
   /** Saves the row at hand, and opens the page of another one. */
   goTo(domId: number): Promise<boolean> {
     const { lock, subForms } = this;
-    const { isReadOnly, way } = this.state;
+    const { isReadOnly, pages } = this.transaction;
     return lock.do('goToRow', async () => {
-      if (domId === way.place.domId) return;
+      if (domId === pages.current.domId) return;
       if (!isReadOnly) await this.store.validate();
-      await subForms.removeOrphans(way.place);
-      way.drop();
+      await subForms.removeOrphans(pages.current);
+      pages.closeWithoutDrawing();
       try {
-        await this.enter(domId);
+        await this.openPage(domId);
       } catch (error) {
-        way.arrive();
+        pages.redraw();
         throw error;
       }
     });
@@ -53,110 +53,110 @@ export class Rows {
   /** Opens the page of a new row. */
   add(): Promise<boolean> {
     const { lock } = this;
-    const { data, way } = this.state;
+    const { data, pages } = this.transaction;
     return lock.do('addRow', async () => {
-      const { formNo, above } = way.place;
-      const row = await this.store.askNew();
+      const { formNo, above } = pages.current;
+      const row = await this.store.askForNewRow();
       data.putRow(row);
-      this.store.note(row);
-      way.enter({ formNo, domId: row.domId, above, isNew: true });
+      this.store.markChanged(row);
+      pages.open({ formNo, domId: row.domId, above, isNew: true });
     });
   }
 
-  /** Adds a new row to the list, without a page of its own. Gives its number. */
+  /** Adds a new row to the list, without opening its page. Returns its number, or null after a failure. */
   append(): Promise<number | null> {
-    const { data, events } = this.state;
+    const { data, events } = this.transaction;
     return this.lock.run('appendRow', async () => {
-      const row = await this.store.askNew();
+      const row = await this.store.askForNewRow();
       data.putRow(row);
-      this.store.note(row);
+      this.store.markChanged(row);
       events.emit('fields', []);
       return row.domId;
     });
   }
 
-  /** Done: the server takes the row in, and its page closes. */
+  /** Saves the row at hand to the server's transaction, and closes its page. */
   save(): Promise<boolean> {
     const { lock, subForms } = this;
-    const { way } = this.state;
+    const { pages } = this.transaction;
     return lock.do('saveRow', async () => {
       subForms.checkRequired();
       await this.store.validate();
-      await subForms.removeOrphans(way.place);
-      way.leave();
+      await subForms.removeOrphans(pages.current);
+      pages.close();
     });
   }
 
-  /** Closes the row's page and leaves the row as it was before; a new one goes. */
+  /** Closes the row's page and restores the row as it was before. A new row is removed. */
   cancel(): Promise<boolean> {
     const { lock, subForms } = this;
-    const { data, way } = this.state;
+    const { data, pages } = this.transaction;
     return lock.do('cancelRow', async () => {
-      const { isNew, earlier } = way.place;
+      const { isNew, earlier } = pages.current;
       const row = this.store.current;
-      const [before] = earlier;
-      if (isNew && row) await this.store.takeOut([row, ...subForms.getRowsUnder(row)]);
-      else if (before && this.isCurrentChanged) {
-        data.putRow(before);
+      const [earlierRow] = earlier;
+      if (isNew && row) await this.store.remove([row, ...subForms.getRowsUnder(row)]);
+      else if (earlierRow && this.isCurrentChanged) {
+        data.putRow(earlierRow);
         try {
-          // The server has already worked with the typed values, so it gets the earlier ones again.
-          if (before.selected !== 'N') await this.store.validate();
+          // The server may have received the typed values with an item change, so the earlier ones are sent again.
+          if (earlierRow.selected !== 'N') await this.store.validate();
         } catch (error) {
           data.putRow(row!);
           throw error;
         }
-        await subForms.removeOrphans(way.place);
+        await subForms.removeOrphans(pages.current);
       }
-      way.leave();
+      pages.close();
     });
   }
 
   remove(domId: number): Promise<boolean> {
     const { lock, subForms } = this;
-    const { data, way } = this.state;
+    const { data, pages } = this.transaction;
     return lock.do('removeRow', async () => {
-      const row = data.getRow(way.place.formNo, domId);
+      const row = data.getRow(pages.current.formNo, domId);
       if (!row) return;
-      await this.store.takeOut([row, ...subForms.getRowsUnder(row)]);
-      if (way.place.domId) way.leave();
-      else way.arrive();
+      await this.store.remove([row, ...subForms.getRowsUnder(row)]);
+      if (pages.current.domId) pages.close();
+      else pages.redraw();
     });
   }
 
-  /** Has the server take in rows of a form that were put together elsewhere. */
-  take(formNo: number, xml: string): Promise<boolean> {
+  /** Adds rows that another page has put together for a form, as XML. */
+  paste(formNo: number, xml: string): Promise<boolean> {
     const { server, lock } = this;
-    return lock.do('takeRows', async () => {
+    return lock.do('pasteRows', async () => {
       const detail = readTransaction(xml).rows.filter((row) => row.formNo === formNo);
       this.replace((await server.ask({ action: 'VALIDATE', formNo, detail })).rows, formNo);
     });
   }
 
-  /** Takes in a form as the server has changed it. */
-  replace(rows: TransactionRow[], formNo = this.state.way.place.formNo): void {
-    const { data, way } = this.state;
+  /** Replaces the rows of a form by those that the server has changed. */
+  replace(rows: TransactionRow[], formNo = this.transaction.pages.current.formNo): void {
+    const { data, pages } = this.transaction;
     data.load(formNo, rows);
-    this.state.isChanged = true;
-    way.arrive();
+    this.transaction.isChanged = true;
+    pages.redraw();
   }
 
   // Called only within a step
 
-  private async enter(domId: number): Promise<void> {
+  private async openPage(domId: number): Promise<void> {
     const { server, taxes } = this;
-    const { data, isReadOnly, way } = this.state;
-    const { formNo, above } = way.place;
+    const { data, isReadOnly, pages } = this.transaction;
+    const { formNo, above } = pages.current;
     const row = data.getRow(formNo, domId);
     if (!row) throw new Error('This line is no longer there.');
     const isOffered = !isOwn(row) && !isReadOnly;
-    if (formNo === taxForm) await taxes.describe(row);
+    if (formNo === taxForm) await taxes.loadDescription(row);
     if (isOffered) {
       const answer = await server.ask({ action: 'ONCLICK', formNo, detail: [row] });
-      const clicked = answer.rows.find((told) => told.formNo === formNo && told.domId === domId);
+      const clicked = answer.rows.find((answered) => answered.formNo === formNo && answered.domId === domId);
       data.putRow({ ...(clicked ?? row), selected: 'Y' });
     }
-    way.enter({ formNo, domId, above });
+    pages.open({ formNo, domId, above });
     // Cancel restores the row as it was offered.
-    if (isOffered) way.place.earlier = [structuredClone(row)];
+    if (isOffered) pages.current.earlier = [structuredClone(row)];
   }
 }

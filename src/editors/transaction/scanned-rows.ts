@@ -16,60 +16,65 @@ interface ScannedRow {
   /** Whether the scan belongs to a row that is already in the list, and fills in its other values. */
   isCheck: boolean;
 }
-type ReadRow = ScannedRow & { read: ScannedValues };
+type ResolvedRow = ScannedRow & { scannedValues: ScannedValues };
 
 /** Number of rows that are sent to the server together. */
-const most = 20;
+const batchSize = 20;
 const noAnswer = 'The server has not answered.';
-/** Name of a scanned weight that does not say which field it is for. */
+/** Name of a scanned weight that names no field: it belongs to the row's field for weights. */
 const plainWeight = 'WEIGHT';
 
 /**
- * Rows that were scanned and wait for the server. They join the list in the order of the scans. One that is refused
- * stays out of it; while the server cannot be reached, all of them wait on.
+ * Scanned rows on their way to the server. They join the list in the order of the scans. A refused row is left out;
+ * while the server cannot be reached, all rows stay in the queue.
  */
 export class ScannedRows {
-  private readonly waiting: ScannedRow[] = [];
+  /** Scans of a row that is not complete yet. */
+  unfinished = '';
+  private readonly queue: ScannedRow[] = [];
   private entering: Promise<void> | null = null;
-  /** The reason why the rows still wait; empty while they are being sent. */
+  /** The reason why the queue has stopped; empty while rows are being sent. */
   private obstacle = '';
-  /** Rows that the server may have, though they were refused or their answer is lost. */
+  /** Rows that the server may have added, although it has refused them or its answer was lost. */
   private unwanted: TransactionRow[] = [];
   private refusedCount = 0;
 
   constructor(
-    private readonly state: TransactionState,
+    private readonly transaction: TransactionState,
     private readonly lock: StepLock,
     private readonly server: ServerSide,
     private readonly store: RowStore,
   ) {}
 
   get count(): number {
-    return this.waiting.length;
+    return this.queue.length;
   }
 
-  /** Takes a row for the list at hand. */
+  /** Adds a scanned row to the queue, for the list at hand. */
   add(values: Promise<ScannedValues | null>, isCheck = false): void {
-    this.waiting.push({ formNo: this.state.way.place.formNo, values, isCheck });
-    this.state.isChanged = true;
-    this.tell();
-    this.goOn();
+    this.queue.push({ formNo: this.transaction.pages.current.formNo, values, isCheck });
+    this.transaction.isChanged = true;
+    this.report();
+    this.enterWaiting();
   }
 
-  /** Enters the waiting rows, also after an obstacle. */
-  goOn(): void {
+  /** Sends the queue to the server, also after an obstacle. */
+  enterWaiting(): void {
     if (this.count) this.entering ??= this.enterAll().finally(() => (this.entering = null));
   }
 
   /**
-   * Resolves when nothing waits any more. Rejects when the server does not take the rows now, and when one is refused
-   * meanwhile: the user has not seen that yet, and would send the list without it.
+   * Resolves when the queue is empty. Rejects if the server cannot take the rows now, or refuses one of them meanwhile:
+   * the user has not seen that yet, and would go on with an incomplete list. An unfinished row stops the user once.
    */
   async settle(): Promise<void> {
+    const { unfinished } = this;
+    this.unfinished = '';
+    if (unfinished) throw new Error(`The row with ${unfinished} is not complete. Scan the rest, or go on without it.`);
     if (!this.count) return;
     const { refusedCount } = this;
-    const { events } = this.state;
-    this.goOn();
+    const { events } = this.transaction;
+    this.enterWaiting();
     events.emit('pending', 'scan');
     await this.entering;
     events.emit('pending', null);
@@ -78,27 +83,27 @@ export class ScannedRows {
     if (this.refusedCount > refusedCount) throw new SuiteFailure('errors');
   }
 
-  private tell(refused?: { text: string; reason: string }): void {
-    this.state.events.emit('scans', { count: this.count, obstacle: this.obstacle, refused });
+  private report(refused?: { text: string; reason: string }): void {
+    this.transaction.events.emit('scans', { count: this.count, obstacle: this.obstacle, refused });
   }
 
   private async enterAll(): Promise<void> {
     this.obstacle = '';
-    this.tell();
+    this.report();
     while (this.count && !this.obstacle) {
-      const [{ formNo, isCheck }] = this.waiting as [ScannedRow];
-      const end = this.waiting.findIndex((row) => row.formNo !== formNo || row.isCheck !== isCheck);
-      const batch = this.waiting.slice(0, Math.min(most, end < 0 ? most : end));
-      const rows: ReadRow[] = [];
+      const [{ formNo, isCheck }] = this.queue as [ScannedRow];
+      const end = this.queue.findIndex((row) => row.formNo !== formNo || row.isCheck !== isCheck);
+      const batch = this.queue.slice(0, Math.min(batchSize, end < 0 ? batchSize : end));
+      const rows: ResolvedRow[] = [];
       for (const row of batch) {
-        const read = await row.values;
-        if (read) rows.push({ ...row, read });
+        const scannedValues = await row.values;
+        if (scannedValues) rows.push({ ...row, scannedValues });
         else {
           this.refusedCount++;
-          this.leaveOut(row);
+          this.removeFromQueue(row);
         }
       }
-      // Failures are told beside the scans: the user goes on.
+      // Failures show beside the scans, so that the user can go on scanning.
       let failure = noAnswer;
       await this.lock.run('enterScanned', () =>
         (isCheck ? this.check(rows) : this.enter(rows)).then(
@@ -107,64 +112,66 @@ export class ScannedRows {
         ),
       );
       this.obstacle = failure;
-      this.tell();
-      this.state.events.emit('fields', []);
+      this.report();
+      this.transaction.events.emit('fields', []);
     }
   }
 
-  private leaveOut({ values }: ScannedRow): void {
-    const at = this.waiting.findIndex((row) => row.values === values);
-    if (at >= 0) this.waiting.splice(at, 1);
+  private removeFromQueue({ values }: ScannedRow): void {
+    const index = this.queue.findIndex((row) => row.values === values);
+    if (index >= 0) this.queue.splice(index, 1);
   }
 
   // Called only within a step
 
-  /** Adds rows that have all their values already. Refused ones are left out, and the others sent again. */
-  private async enter(rows: readonly ReadRow[]): Promise<void> {
+  /** Adds rows to the list. If the server refuses some of them, these are left out and the others are sent again. */
+  private async enter(rows: readonly ResolvedRow[]): Promise<void> {
     if (!rows.length) return;
     await this.dropUnwanted();
-    const begun = await this.store.askNew(true);
-    const made = rows.map(({ read }, index) =>
-      this.fill({ ...structuredClone(begun), domId: begun.domId + index }, read),
+    const newRow = await this.store.askForNewRow(true);
+    const filledRows = rows.map(({ scannedValues }, index) =>
+      this.fill({ ...structuredClone(newRow), domId: newRow.domId + index }, scannedValues),
     );
-    const errors = await this.takeIn(made);
-    if (!errors.length) return rows.forEach((row) => this.leaveOut(row));
+    const errors = await this.validate(filledRows);
+    if (!errors.length) return rows.forEach((row) => this.removeFromQueue(row));
     await this.dropUnwanted();
-    const isAlone = rows.length === 1;
-    const reasonOf = (row: ReadRow) =>
-      errors.find(({ domId }) => isAlone || domId === made[rows.indexOf(row)]!.domId)?.message;
+    const isSingle = rows.length === 1;
+    const reasonOf = (row: ResolvedRow) =>
+      errors.find(({ domId }) => isSingle || domId === filledRows[rows.indexOf(row)]!.domId)?.message;
     const others = rows.filter((row) => reasonOf(row) === undefined);
-    for (const row of rows) if (!others.includes(row)) this.end(row, reasonOf(row)!);
+    for (const row of rows) if (!others.includes(row)) this.finishScan(row, reasonOf(row)!);
     if (others.length < rows.length) return this.enter(others);
     // The server's error names no row, so each row is sent by itself.
     for (const row of rows) await this.enter([row]);
   }
 
-  /** Gives rows of the list the values that were scanned for them. */
-  private async check(rows: readonly ReadRow[]): Promise<void> {
-    const { data, details } = this.state;
+  /** Fills scanned values into rows that are in the list already, found by their key columns. */
+  private async check(rows: readonly ResolvedRow[]): Promise<void> {
+    const { data, details } = this.transaction;
     for (const row of rows) {
       const keys = details.getKeyColumns(row.formNo);
-      const named = row.read.filter(([name]) => keys.some((key) => equalsIgnoreCase(key, name)));
-      const known = data
+      const keyValues = row.scannedValues.filter(([name]) => keys.some((key) => equalsIgnoreCase(key, name)));
+      const listedRow = data
         .getOwnRows(row.formNo)
         .find(({ values }) =>
-          (named.length ? named : row.read.slice(0, 1)).every(([name, value]) => equalsIgnoreCase(values[name], value)),
+          (keyValues.length ? keyValues : row.scannedValues.slice(0, 1)).every(([name, value]) =>
+            equalsIgnoreCase(values[name], value),
+          ),
         );
-      const errors = known && (await this.takeIn([this.fill(structuredClone(known), row.read)]));
-      this.end(row, errors ? (errors[0]?.message ?? '') : 'is not on the list.');
+      const errors = listedRow && (await this.validate([this.fill(structuredClone(listedRow), row.scannedValues)]));
+      this.finishScan(row, errors ? (errors[0]?.message ?? '') : 'is not on the list.');
     }
   }
 
-  private end(row: ReadRow, reason: string): void {
-    this.leaveOut(row);
+  private finishScan(row: ResolvedRow, reason: string): void {
+    this.removeFromQueue(row);
     if (reason) this.refusedCount++;
-    this.tell(reason ? { text: row.read.map(([, value]) => value).join(', '), reason } : undefined);
+    this.report(reason ? { text: row.scannedValues.map(([, value]) => value).join(', '), reason } : undefined);
   }
 
   /** Fills scanned values into the fields of a row. The letter case of names does not matter. */
   private fill(row: TransactionRow, scanned: ScannedValues): TransactionRow {
-    const fields = this.state.details.getLayout(row.formNo)?.fields ?? [];
+    const fields = this.transaction.details.getLayout(row.formNo)?.fields ?? [];
     for (const [name, value] of scanned) {
       const isWeight = name === plainWeight;
       const named = fields.find((field) => equalsIgnoreCase(field.name, name));
@@ -174,9 +181,9 @@ export class ScannedRows {
     return row;
   }
 
-  /** Has the server take in rows of one form. Gives its errors when it refuses them. */
-  private async takeIn(rows: TransactionRow[]): Promise<Partial<ServerError>[]> {
-    const { data } = this.state;
+  /** Sends rows of one form to the server. Returns its errors if it refuses them. */
+  private async validate(rows: TransactionRow[]): Promise<Partial<ServerError>[]> {
+    const { data } = this.transaction;
     const [{ formNo }] = rows as [TransactionRow];
     const before = rows.map(({ domId }) => data.getRow(formNo, domId));
     // Without the server, the device answers from the rows at hand.
@@ -184,7 +191,7 @@ export class ScannedRows {
     try {
       const answer = await this.server.ask({ action: 'VALIDATE', formNo, detail: rows, isQuiet: true });
       data.load(formNo, answer.rows);
-      this.store.note(rows[0]!);
+      this.store.markChanged(rows[0]!);
       return [];
     } catch (error) {
       rows.forEach((row, index) => (before[index] ? data.putRow(before[index]) : data.removeRow(row)));
@@ -195,7 +202,7 @@ export class ScannedRows {
     }
   }
 
-  /** The server forgets rows that were refused: its later answers would bring them back. */
+  /** Removes refused rows from the server's transaction, because its later answers would bring them back. */
   private async dropUnwanted(): Promise<void> {
     const [first] = this.unwanted;
     if (!first) return;
@@ -203,6 +210,6 @@ export class ScannedRows {
     const detail = this.unwanted.filter((row) => row.formNo === formNo);
     const answer = await this.server.ask({ action: 'DESELECT', formNo, detail, isQuiet: true });
     this.unwanted = this.unwanted.filter((row) => row.formNo !== formNo);
-    this.state.data.load(formNo, answer.rows);
+    this.transaction.data.load(formNo, answer.rows);
   }
 }

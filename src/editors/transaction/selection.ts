@@ -8,18 +8,18 @@ import type { ServerSide } from './server.ts';
 import type { TransactionState } from './state.ts';
 import type { StepLock } from './step-lock.ts';
 
-/** One viewing of a card's document, as the object's script gets it. */
+/** One viewing of a card's document, as it is reported to the object's script. */
 export type CardUsage = Omit<Viewing, 'USER_ID' | 'USER_NAME'> & { DOC_ID: string };
 
-/** A list in which the user chooses rows and fills them in where they stand. The server takes it in as a whole. */
+/** A list in which the user chooses rows and fills them in. The server gets the chosen rows when the user is done. */
 export class Selection {
-  /** Rows that the user has touched, as they were before: by form and row number. */
+  /** Earlier versions of the rows that the user has changed, by form and row number. */
   private readonly touched = new Map<number, Map<number, TransactionRow>>();
-  /** First values in the fields of a chosen row, by form. */
-  private readonly beginnings = new Map<number, RowValues>();
+  /** Values with which the fields of a newly chosen row begin, by form. */
+  private readonly initialValues = new Map<number, RowValues>();
 
   constructor(
-    private readonly state: TransactionState,
+    private readonly transaction: TransactionState,
     private readonly lock: StepLock,
     private readonly server: ServerSide,
     private readonly fields: Fields,
@@ -28,37 +28,37 @@ export class Selection {
 
   /** Whether the user chooses rows in the list at hand. */
   get isOpen(): boolean {
-    return isChoosing(this.state);
+    return isChoosing(this.transaction);
   }
 
-  /** Opens the records of a lookup as a list. Rows that the form already has show there as chosen. */
+  /** Opens the records of a lookup as a list. Rows that the form already has appear there as chosen. */
   open(records: readonly RowValues[]): Promise<boolean> {
     const { store, lock } = this;
-    const { data, way } = this.state;
+    const { data, pages } = this.transaction;
     return lock.do('openSelection', async () => {
-      const { formNo, above } = way.place;
-      const [key = ''] = getOwnKeyColumns(this.state.details, formNo);
-      const begun = await store.askNew();
-      const blank = { ...begun.values };
-      for (const { name } of getEntryFields(this.state.details, formNo)) blank[name] = '';
-      this.beginnings.set(formNo, begun.values);
+      const { formNo, above } = pages.current;
+      const [key = ''] = getOwnKeyColumns(this.transaction.details, formNo);
+      const newRow = await store.askForNewRow();
+      const blank = { ...newRow.values };
+      for (const { name } of getEntryFields(this.transaction.details, formNo)) blank[name] = '';
+      this.initialValues.set(formNo, newRow.values);
       const own = store.list();
       const others = data.getRows(formNo).filter((row) => !own.includes(row));
       const offered = new Map(records.map((record) => [record[key], record]));
       const listed = own.filter(({ values }) => !offered.has(values[key]));
-      let { domId } = begun;
+      let { domId } = newRow;
       for (const [name, values] of offered) {
-        const known = own.filter((row) => row.values[key] === name);
+        const ownRows = own.filter((row) => row.values[key] === name);
         const row = {
-          ...structuredClone(begun),
+          ...structuredClone(newRow),
           domId: domId++,
           selected: 'N' as const,
           values: { ...blank, ...values },
         };
-        listed.push(...(known.length ? known : [row]));
+        listed.push(...(ownRows.length ? ownRows : [row]));
       }
       data.setRows(formNo, [...others, ...listed]);
-      way.enter({ formNo, domId: 0, above, isSelection: true });
+      pages.open({ formNo, domId: 0, above, isSelection: true });
     });
   }
 
@@ -76,9 +76,9 @@ export class Selection {
       },
       itemChange: async (name, rowId) => {
         const domId = parseInt(rowId, 10);
-        const { values = {} } = this.state.data.getRow(formNo, domId) ?? {};
+        const { values = {} } = this.transaction.data.getRow(formNo, domId) ?? {};
         // A row without any typed value is no longer chosen.
-        if (getEntryFields(this.state.details, formNo).some((field) => values[field.name]))
+        if (getEntryFields(this.transaction.details, formNo).some((field) => values[field.name]))
           await host.itemChange(name, rowId);
         else this.choose(formNo, domId, false);
       },
@@ -86,89 +86,91 @@ export class Selection {
   }
 
   private touch(formNo: number, domId: number): TransactionRow | undefined {
-    const row = this.state.data.getRow(formNo, domId);
+    const row = this.transaction.data.getRow(formNo, domId);
     const touched = this.touched.get(formNo) ?? new Map<number, TransactionRow>();
     this.touched.set(formNo, touched);
     if (row && !touched.has(domId)) touched.set(domId, structuredClone(row));
     return row;
   }
 
-  /** Takes a row in, or gives it back to those that are only offered, without what was typed into it. */
-  choose(formNo: number, domId: number, isWanted = true): void {
+  /** Chooses a row, or gives it up again. A row that is given up loses the values that were entered. */
+  choose(formNo: number, domId: number, isChosen = true): void {
     const { fields } = this;
-    const { data, events, isReadOnly } = this.state;
-    const known = data.getRow(formNo, domId);
-    if (isReadOnly || !known || isOwn(known) === isWanted) return;
+    const { data, events, isReadOnly } = this.transaction;
+    const offeredRow = data.getRow(formNo, domId);
+    if (isReadOnly || !offeredRow || isOwn(offeredRow) === isChosen) return;
     const row = this.touch(formNo, domId)!;
-    row.selected = isWanted ? 'Y' : 'N';
-    this.state.isChanged = true;
-    const begun = isWanted ? (this.beginnings.get(formNo) ?? {}) : {};
+    row.selected = isChosen ? 'Y' : 'N';
+    this.transaction.isChanged = true;
+    const startValues = isChosen ? (this.initialValues.get(formNo) ?? {}) : {};
     // Documents are kept under the value of their field: a row that is chosen again still has them.
-    const entered = getEntryFields(this.state.details, formNo).filter(({ editStyle }) => editStyle !== 'attach');
-    const names = entered.map(({ name }) => name);
-    const concerned = names.filter((name) =>
-      isWanted ? !row.values[name] : formNo !== taxForm && name !== 'tax_perc',
+    const entryFields = getEntryFields(this.transaction.details, formNo).filter(
+      ({ editStyle }) => editStyle !== 'attach',
     );
-    fields.replace(row, Object.fromEntries(concerned.map((name) => [name, begun[name] ?? ''])));
-    fields.workOutHere({ field: { formNo, domId, name: isWanted ? 'select' : 'deselect' } });
-    if (!isWanted) fields.forgetRow(row);
+    const names = entryFields.map(({ name }) => name);
+    const changedNames = names.filter((name) =>
+      isChosen ? !row.values[name] : formNo !== taxForm && name !== 'tax_perc',
+    );
+    fields.replace(row, Object.fromEntries(changedNames.map((name) => [name, startValues[name] ?? ''])));
+    fields.runObjectScript({ field: { formNo, domId, name: isChosen ? 'select' : 'deselect' } });
+    if (!isChosen) fields.clearRow(row);
     events.emit('selection', row);
   }
 
-  /** The user has looked at what a card has to show: that chooses the card, and the object's script hears of it. */
-  takeUsage(formNo: number, domId: number, usage: readonly CardUsage[]): void {
-    if (!usage.length || !this.isOpen || this.state.details.getTabType(formNo) !== 'C') return;
+  /** Chooses a card because the user has viewed its documents, and reports the viewings to the object's script. */
+  reportUsage(formNo: number, domId: number, usage: readonly CardUsage[]): void {
+    if (!usage.length || !this.isOpen || this.transaction.details.getTabType(formNo) !== 'C') return;
     this.choose(formNo, domId);
     const field = { formNo, domId, name: '' };
-    this.fields.workOutHere({ field });
-    this.fields.workOutHere({ field, action: 'usagedata', value: JSON.stringify(usage) });
+    this.fields.runObjectScript({ field });
+    this.fields.runObjectScript({ field, action: 'usagedata', value: JSON.stringify(usage) });
   }
 
-  /** The user ticks a row. What it is worth follows from what it begins with. */
-  async tick(formNo: number, domId: number, isWanted: boolean): Promise<void> {
-    this.choose(formNo, domId, isWanted);
-    const { values = {} } = this.state.data.getRow(formNo, domId) ?? {};
-    const filled = getEntryFields(this.state.details, formNo).find(({ name }) => values[name]);
-    if (isWanted && filled) await this.fields.itemChange(writeFieldId({ formNo, domId, name: filled.name }));
+  /** Chooses or gives up a row by its tick box. The values that a chosen row begins with cause an item change. */
+  async tick(formNo: number, domId: number, isChosen: boolean): Promise<void> {
+    this.choose(formNo, domId, isChosen);
+    const { values = {} } = this.transaction.data.getRow(formNo, domId) ?? {};
+    const filledField = getEntryFields(this.transaction.details, formNo).find(({ name }) => values[name]);
+    if (isChosen && filledField) await this.fields.itemChange(writeFieldId({ formNo, domId, name: filledField.name }));
   }
 
-  /** Done: the server takes in what was chosen, and the list closes. */
+  /** Sends the chosen rows to the server and closes the list. */
   done(): Promise<boolean> {
     const { lock } = this;
-    const { way } = this.state;
+    const { pages } = this.transaction;
     return lock.do('doneSelection', async () => {
-      await this.tell(way.place.formNo);
-      this.leave();
+      await this.sendTouched(pages.current.formNo);
+      this.close();
     });
   }
 
-  /** Closes the list, with everything as it was before. */
+  /** Restores the rows as they were before, and closes the list. */
   cancel(): Promise<boolean> {
     const { lock } = this;
-    const { data, details, way } = this.state;
+    const { data, details, pages } = this.transaction;
     return lock.do('cancelSelection', async () => {
-      const { formNo } = way.place;
+      const { formNo } = pages.current;
       const before = [...(this.touched.get(formNo)?.values() ?? [])];
       const typed = before.flatMap(({ domId }) => data.getRow(formNo, domId) ?? []);
       data.merge(formNo, structuredClone(before));
       try {
-        // The server has already worked with the typed values, so it gets the earlier ones again.
-        if (details.itemChanges.some((change) => Number(change.formNo) === formNo)) await this.tell(formNo);
+        // The server may have received the typed values with an item change, so the earlier ones are sent again.
+        if (details.itemChanges.some((change) => Number(change.formNo) === formNo)) await this.sendTouched(formNo);
       } catch (error) {
         data.merge(formNo, typed);
         throw error;
       }
-      this.leave();
+      this.close();
     });
   }
 
   get isTouched(): boolean {
-    return Boolean(this.touched.get(this.state.way.place.formNo)?.size);
+    return Boolean(this.touched.get(this.transaction.pages.current.formNo)?.size);
   }
 
-  private leave(): void {
-    const { data, way } = this.state;
-    const { formNo, isSelection } = way.place;
+  private close(): void {
+    const { data, pages } = this.transaction;
+    const { formNo, isSelection } = pages.current;
     this.touched.delete(formNo);
     if (isSelection) {
       const own = data.getOwnRows(formNo).sort((one, other) => one.domId - other.domId);
@@ -178,13 +180,13 @@ export class Selection {
         own.map((row) => ({ ...row, selected: undefined })),
       );
     }
-    way.leave();
+    pages.close();
   }
 
   // Called only within a step
 
   private getTouched(formNo: number): TransactionRow[] {
-    const { data } = this.state;
+    const { data } = this.transaction;
     const touched = this.touched.get(formNo) ?? new Map<number, TransactionRow>();
     return [...touched].flatMap(([domId, { values }]) => {
       const row = data.getRow(formNo, domId);
@@ -196,11 +198,11 @@ export class Selection {
     });
   }
 
-  /** Sends all rows that the user has touched to the server. */
-  async tell(formNo: number): Promise<void> {
+  /** Sends all rows that the user has changed to the server. */
+  async sendTouched(formNo: number): Promise<void> {
     await this.dropUnchosen(formNo);
     const { server } = this;
-    const { data } = this.state;
+    const { data } = this.transaction;
     const detail = this.getTouched(formNo).filter(isOwn);
     if (detail.length) data.merge(formNo, (await server.ask({ action: 'VALIDATE', formNo, detail })).rows);
   }
@@ -208,7 +210,7 @@ export class Selection {
   /** Removes rows that are no longer chosen from the server's transaction. */
   async dropUnchosen(formNo: number): Promise<void> {
     const { server } = this;
-    const { data } = this.state;
+    const { data } = this.transaction;
     const detail = this.getTouched(formNo).filter((row) => !isOwn(row));
     if (!detail.length) return;
     const { rows } = await server.ask({ action: 'DESELECT', formNo, detail });

@@ -15,132 +15,134 @@ import { newEditorId, writeRows, writeRequest, type TransactionRequest } from '.
 import type { TransactionState } from './state.ts';
 
 /**
- * Milliseconds that a step waits for the server before the device answers instead. After a wait in vain the next ones
- * are shorter, so that a dead line does not hold up the user each time.
+ * Milliseconds that a request waits for the server before the device answers instead. After one has timed out, the next
+ * one waits only the shorter time, so that a dead line does not delay each step of the user.
  */
-const [patience, littlePatience] = [20_000, 3000];
-/** The same for a form that the device cannot open by itself. The user can stop waiting earlier. */
+const [patience, shortPatience] = [20_000, 3000];
+/** The same, for a form that the device cannot open by itself. */
 const longPatience = 60_000;
 /** Milliseconds that a finish may take. */
 const finishPatience = 1_200_000;
 
 /**
- * The suite's part in an open transaction: it works out what follows from each step. Where it can't be reached, the
- * device answers for an object that may be worked on offline, and the server catches up later.
+ * Sends the requests of an open transaction to the server, which answers with the changed rows. If the server can't be
+ * reached and the object may be saved on the device, the device answers instead, and the server catches up later.
  */
 export class ServerSide {
-  /** Null for a transaction that needs the server. */
+  /** Answers in the server's place; null for a transaction that needs the server. */
   readonly device: DeviceSide | null;
-  /** The server has missed a step, or the session has ended in which it knew the transaction. */
+  /** Whether the server lacks rows of the transaction: it has missed a request, or the session has ended. */
   isBehind: boolean;
   /**
-   * The id by which the server knows the transaction. It changes when the device has gone on without an answer: the
-   * earlier request may still reach the server, and must not change newer entries.
+   * The id by which the server knows the transaction. It changes when the device or the user has gone on without an
+   * answer: the server may still carry out the earlier request, which must not change newer entries.
    */
   editorId: string;
+  /** Whether the server may still carry out a request whose answer the user no longer waits for. */
+  private hasAbandonedRequest = false;
   private patience = patience;
   private readonly reader = new TransactionReader();
 
   constructor(
-    private readonly state: TransactionState,
+    private readonly transaction: TransactionState,
     private readonly faults: Faults,
   ) {
-    const { editorId, offline } = state;
+    const { editorId, offline } = transaction;
     this.editorId = editorId;
-    this.device = offline && !VeltoGlobal.getInstance().keepOnline ? new DeviceSide(state, offline) : null;
+    this.device = offline && !VeltoGlobal.getInstance().keepOnline ? new DeviceSide(transaction, offline) : null;
     this.isBehind = offline?.isInOfflineEdit ?? false;
   }
 
-  /** Whether steps are worked out without the server. */
-  get isAlone(): boolean {
+  /** Whether the user's steps are handled without the server at the moment. */
+  get isBypassed(): boolean {
     return this.isBehind || (this.device !== null && isOffline());
   }
 
-  async ask(step: TransactionRequest): Promise<TransactionAnswer> {
+  async ask(request: TransactionRequest): Promise<TransactionAnswer> {
     const { device } = this;
-    if (!device) return this.read(await this.askForText(step));
-    await this.catchUp(step.isQuiet);
-    const answer = this.isBehind ? null : await this.tryAsk(step, device);
+    if (!device) return this.read(await this.askForText(request));
+    await this.catchUp(request.isQuiet);
+    const answer = this.isBehind ? null : await this.tryAsk(request, device);
     if (answer) return answer;
-    if (await device.checkOfflineIdExist(step)) {
+    if (await device.checkOfflineIdExist(request)) {
       const question = 'Unable to establish connection with the server. Would you like to try again ?';
       this.patience = patience;
-      if (await VeltoAlertBox.getInstance().showConfirm(question, 'Warning')) return this.ask(step);
+      if (await VeltoAlertBox.getInstance().showConfirm(question, 'Warning')) return this.ask(request);
       throw new SuiteFailure('network');
     }
     this.isBehind = true;
-    return device.answer(step).catch((error) => {
-      // The device has no answer either, so the next step waits its full time for the server.
+    return device.answer(request).catch((error) => {
+      // The device has no answer either, so the next request waits the full time for the server.
       this.patience = patience;
       throw error;
     });
   }
 
   /**
-   * The server's answer as it stands, for a step that has no transaction as its answer, or that only the server can do.
+   * Returns the server's answer as text, for a request whose answer is no transaction, or that the device can't answer.
    */
-  async askForText(step: TransactionRequest): Promise<string> {
-    await this.reach(step.isQuiet);
-    return this.send(step);
+  async askForText(request: TransactionRequest): Promise<string> {
+    await this.ensureUpToDate(request.isQuiet);
+    return this.send(request);
   }
 
-  /** Brings the server up to date with the transaction, and rejects if that fails. */
-  async reach(isQuiet = false): Promise<void> {
+  /** Sends the rows at hand to a server that lacks some, and rejects if that fails. */
+  async ensureUpToDate(isQuiet = false): Promise<void> {
     await this.catchUp(isQuiet);
     if (this.isBehind) throw new Error('The server cannot go on with this yet. Please try again.');
   }
 
   private read(text: string): TransactionAnswer {
-    this.faults.workedOut();
+    this.faults.clearNoAnswerYet();
     return this.reader.read(text);
   }
 
-  private async send(step: TransactionRequest, quiet = step.isQuiet, signal?: AbortSignal): Promise<string> {
-    const { state, faults, device, editorId } = this;
-    const finishes = step.action === 'finish';
+  private async send(request: TransactionRequest, isQuiet = request.isQuiet, signal?: AbortSignal): Promise<string> {
+    const { transaction, faults, device, editorId } = this;
+    const isFinish = request.action === 'finish';
     const text = await askSuite({
       servlet: wizardServlet,
       method: 'POST',
-      parameters: writeRequest(state, editorId, step),
-      takeError: step.isQuiet ? undefined : faults.takeError,
+      parameters: writeRequest(transaction, editorId, request),
+      handleError: request.isQuiet ? undefined : faults.handleError,
       // The server knows by the editor's id what it has taken in already.
       isRepeatable: true,
-      // A finish may set off long work.
-      patience: finishes ? finishPatience : undefined,
-      isOfflineEnabled: state.offline !== null && !device,
+      // The server may do a lot when a transaction is finished.
+      patience: isFinish ? finishPatience : undefined,
+      isOfflineEnabled: transaction.offline !== null && !device,
       needsPosition: true,
-      finishes,
-      quiet,
+      endsTransaction: isFinish,
+      quiet: isQuiet,
       signal,
     });
     if (!checkNull(text) || text.trim() === 'false') throw new Error('The server has refused this step.');
     return text;
   }
 
-  /** Asks while the user waits, but not for ever. */
-  private async askShortly(ask: (signal: AbortSignal) => Promise<string>, isQuiet = false): Promise<string> {
+  /** Asks the server with a time limit. The busy sign shows unless the request is quiet. */
+  private async askWithTimeLimit(ask: (signal: AbortSignal) => Promise<string>, isQuiet = false): Promise<string> {
     const signal = AbortSignal.timeout(this.patience);
     try {
       return await (isQuiet ? ask(signal) : whileBusy(() => ask(signal)));
     } finally {
-      this.patience = signal.aborted && this.device ? littlePatience : patience;
+      this.patience = signal.aborted && this.device ? shortPatience : patience;
     }
   }
 
   /**
-   * Asks the server; null if it gives no answer. The user need not hear of that, because the device answers instead.
+   * Asks the server. Returns null if it gives no answer. The user gets no message then, because the device answers.
    */
-  private async tryAsk(step: TransactionRequest, device: DeviceSide): Promise<TransactionAnswer | null> {
+  private async tryAsk(request: TransactionRequest, device: DeviceSide): Promise<TransactionAnswer | null> {
     // Even a weak network is worth the wait if the device cannot open the form by itself.
-    const isNeeded = !(await device.knowsBeginning(step));
-    if (isNeeded ? isOffline() : !(await isServerInReach())) return null;
-    if (isNeeded) this.patience = Math.max(this.patience, longPatience);
-    const ask = (signal: AbortSignal) => this.send(step, true, signal);
-    const text = await this.askShortly(ask, step.isQuiet).catch((error) => {
+    const needsServer = !(await device.canOpenForm(request));
+    if (needsServer ? isOffline() : !(await isServerInReach())) return null;
+    if (needsServer) this.patience = Math.max(this.patience, longPatience);
+    const ask = (signal: AbortSignal) => this.send(request, true, signal);
+    const text = await this.askWithTimeLimit(ask, request.isQuiet).catch((error) => {
       const reason = error instanceof SuiteFailure ? error.reason : null;
       if (reason === 'network' || reason === 'answer') return null;
-      if (reason !== 'errors' || step.isQuiet) throw error;
-      showServerErrors((error as SuiteFailure).answer?.text ?? '', this.faults.takeError);
+      if (reason !== 'errors' || request.isQuiet) throw error;
+      showServerErrors((error as SuiteFailure).answer?.text ?? '', this.faults.handleError);
       throw new SuiteFailure('errors');
     });
     if (text === null) return null;
@@ -148,21 +150,21 @@ export class ServerSide {
     try {
       answer = this.read(text);
     } catch (error) {
-      debugLog(`Half an answer to ${step.action}: ${messageOf(error)}`);
+      debugLog(`Half an answer to ${request.action}: ${messageOf(error)}`);
       return null;
     }
-    await device.cache(step, text, answer);
+    await device.cache(request, text, answer);
     return answer;
   }
 
   /**
-   * Sends the rows at hand to a server that has missed steps. A transaction that waits on the device stays there until
-   * it is finished.
+   * Sends the rows at hand to a server that lacks some, if it can be reached. A waiting transaction that was opened
+   * again is not sent before it is finished.
    */
   async catchUp(isQuiet = false): Promise<void> {
-    const { data, details, objName, offline } = this.state;
+    const { data, details, mode, objName, offline } = this.transaction;
     if (!this.isBehind || offline?.isInOfflineEdit || !(await isServerInReach())) return;
-    if (this.device) this.editorId = newEditorId();
+    if (this.device || this.hasAbandonedRequest) this.editorId = newEditorId();
     const parameters = {
       OBJ_NAME: objName,
       FORM_NO: 1,
@@ -172,24 +174,27 @@ export class ServerSide {
       NO_OF_FORMS: details.forms.length,
     };
     try {
-      const question = { servlet: wizardServlet, method: 'POST', parameters, quiet: true } as const;
-      const text = await this.askShortly((signal) => askSuite({ ...question, signal }), isQuiet);
+      const request = { servlet: wizardServlet, method: 'POST', parameters, quiet: true } as const;
+      const text = await this.askWithTimeLimit((signal) => askSuite({ ...request, signal }), isQuiet);
       this.isBehind = text.trim() !== 'Success';
+      if (this.isBehind) return;
+      this.hasAbandonedRequest = false;
+      if (mode === 'E') void this.populateAttachmentData(1);
     } catch (error) {
       if (error instanceof SuiteFailure && error.reason === 'session') throw error;
       debugLog(`Exception inside VeltoWizardEditor createWizardStatefulObject ${messageOf(error)}`);
     }
   }
 
-  /** Asks the server for the rows that follow from a changed field. `sent` are the rows of its form. */
-  async askItemChange(field: FieldId, sent: TransactionRow[], signal: AbortSignal): Promise<TransactionRow[]> {
+  /** Asks the server for the rows that change because of a changed field. `rows` are the rows of its form. */
+  async askItemChange(field: FieldId, rows: TransactionRow[], signal: AbortSignal): Promise<TransactionRow[]> {
     const { device, editorId } = this;
-    const { data, kind, objName } = this.state;
+    const { data, kind, objName } = this.transaction;
     const { formNo, domId, name } = field;
     const isProcess = kind === 'process';
-    const xml = writeTransaction({ rows: sent });
-    const ofWizard = { ACTION: 'ITEM_CHANGE', EDITOR_ID: editorId, DETAIL_XML: xml, DOM_ID: domId };
-    const ofProcess = { ACTION: 'post_item_change', EDITORID: editorId, DETAIL_DOM: xml, isGWTProcess: 'Y' };
+    const xml = writeTransaction({ rows });
+    const wizardParameters = { ACTION: 'ITEM_CHANGE', EDITOR_ID: editorId, DETAIL_XML: xml, DOM_ID: domId };
+    const processParameters = { ACTION: 'post_item_change', EDITORID: editorId, DETAIL_DOM: xml, isGWTProcess: 'Y' };
     const text = await askSuite({
       servlet: isProcess ? 'WebQXTProcessServlet' : wizardServlet,
       method: 'POST',
@@ -197,23 +202,23 @@ export class ServerSide {
         OBJ_NAME: objName,
         FORM_NO: formNo,
         FIELD_NAME: name,
-        ...(isProcess ? { ...ofProcess, TRANS_DOM: data.getProcessXml(objName) } : ofWizard),
+        ...(isProcess ? { ...processParameters, TRANS_DOM: data.getProcessXml(objName) } : wizardParameters),
       },
-      takeError: this.faults.takeError,
+      handleError: this.faults.handleError,
       quiet: true,
       signal,
     }).catch((error) => {
-      // The user has moved on, and the server may still be at it.
-      if (signal.aborted && device) this.isBehind = true;
+      // After "Move On", the server may still carry out the request.
+      if (signal.aborted && (device || !isProcess)) this.isBehind = this.hasAbandonedRequest = true;
       throw error;
     });
     return !checkNull(text) || text.trim() === 'false' ? [] : this.read(text).rows;
   }
 
-  /** Has the server get a record's attachments ready, so that they stay with it. Nobody waits for that. */
+  /** Has the server load a record's attachments into its transaction, so that they are saved with it. */
   async populateAttachmentData(formNo: number): Promise<void> {
     const { editorId } = this;
-    const { data, objName } = this.state;
+    const { data, objName } = this.transaction;
     const parameters = {
       OBJ_NAME: objName,
       EDIT_FLAG: 'E',

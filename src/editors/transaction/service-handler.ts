@@ -3,7 +3,7 @@ import { askSuite } from '../../net/index.ts';
 import { writeServiceHeader } from '../../objects/index.ts';
 import type { OpenTransaction } from './open-transaction.ts';
 
-/** Runs an action of an open form on the server, in two steps: it offers rows, and takes in those that were chosen. */
+/** Runs an action of an open form on the server: first it offers rows, then it adds the chosen ones to the form. */
 export class ContainerServiceHandler {
   constructor(
     private readonly transaction: OpenTransaction,
@@ -12,13 +12,13 @@ export class ContainerServiceHandler {
 
   /** Rows to choose from; none when the server has nothing to offer. */
   async getServiceHandlerData(): Promise<TransactionRow[]> {
-    const { mode, way } = this.transaction;
-    const parameters = { UPDATE_FLAG: mode === 'A' ? 'A' : 'E', FORM_NO: way.place.formNo };
+    const { mode, pages } = this.transaction;
+    const parameters = { UPDATE_FLAG: mode === 'A' ? 'A' : 'E', FORM_NO: pages.current.formNo };
     const text = await this.ask('USER_ACTION', '', parameters);
     return text.trim() === 'false' ? [] : readTransaction(text).rows;
   }
 
-  /** The form with the chosen rows in it takes the place of the one at hand. */
+  /** Sends the chosen rows. The server answers with the rows of the whole form, which replace those at hand. */
   async setData(rows: TransactionRow[]): Promise<void> {
     const text = await this.ask('USER_ACTION_SET_DATA', rows.map((row) => writeRow(row)).join(''));
     if (text.trim() !== 'false') this.transaction.rows.replace(readTransaction(text).rows);
@@ -26,8 +26,8 @@ export class ContainerServiceHandler {
 
   private ask(ACTION: string, rows: string, more: Record<string, string | number> = {}): Promise<string> {
     const { action, transaction } = this;
-    const { objName, key, server, way } = transaction;
-    const header = writeServiceHeader(objName, action, way.place.domId || 1);
+    const { objName, key, server, pages } = transaction;
+    const header = writeServiceHeader(objName, action, pages.current.domId || 1);
     return askSuite({
       servlet: 'WebQXTRequestHandlerServlet',
       method: 'POST',

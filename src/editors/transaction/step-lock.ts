@@ -1,12 +1,12 @@
 import { tellFailure } from '../../net/index.ts';
 
-/** Runs the steps of a user in a transaction, one at a time. */
+/** Runs the user's steps in a transaction, such as "next" or "saveRow", one at a time. */
 export class StepLock {
-  private running: { name: string; ending: Promise<unknown> } | null = null;
+  private running: { name: string; result: Promise<unknown> } | null = null;
 
   /**
-   * `settle` resolves when nothing is under way that a step has to wait for. `prepare` runs before, while other steps
-   * can still run.
+   * `settle` resolves when the transaction has nothing under way that a step must wait for. `prepare` runs before it,
+   * outside the lock, and gets the name of the step.
    */
   constructor(
     private readonly settle: () => Promise<void>,
@@ -14,10 +14,10 @@ export class StepLock {
   ) {}
 
   /**
-   * Runs a step and returns its result. After a failure that is null: the user was told the reason, and the entered
-   * texts are still there. A step that is already running is not run a second time.
+   * Runs a step and returns its result. After a failure the result is null: the user has seen the reason, and the
+   * entered texts are still there. If a step of that name is running, its result is returned instead.
    */
-  async run<T>(name: string, work: () => Promise<T>): Promise<T | null> {
+  async run<T>(name: string, step: () => Promise<T>): Promise<T | null> {
     try {
       await this.prepare(name);
     } catch (error) {
@@ -25,27 +25,27 @@ export class StepLock {
       return null;
     }
     while (this.running) {
-      if (this.running.name === name) return this.running.ending as Promise<T | null>;
-      await this.running.ending;
+      if (this.running.name === name) return this.running.result as Promise<T | null>;
+      await this.running.result;
     }
-    const ending = this.attempt(work).finally(() => (this.running = null));
-    this.running = { name, ending };
-    return ending;
+    const result = this.attempt(step).finally(() => (this.running = null));
+    this.running = { name, result };
+    return result;
   }
 
   /** Runs a step without a result. Returns whether it has succeeded. */
-  async do(name: string, work: () => Promise<void>): Promise<boolean> {
+  async do(name: string, step: () => Promise<void>): Promise<boolean> {
     const isDone = await this.run(name, async () => {
-      await work();
+      await step();
       return true;
     });
     return isDone ?? false;
   }
 
-  private async attempt<T>(work: () => Promise<T>): Promise<T | null> {
+  private async attempt<T>(step: () => Promise<T>): Promise<T | null> {
     try {
       await this.settle();
-      return await work();
+      return await step();
     } catch (error) {
       tellFailure(error);
       return null;

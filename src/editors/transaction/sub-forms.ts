@@ -6,27 +6,27 @@ import type { ServerSide } from './server.ts';
 import type { TransactionState } from './state.ts';
 import type { StepLock } from './step-lock.ts';
 import type { Taxes } from './taxes.ts';
-import type { Place } from './faces.ts';
+import type { OpenPage } from './types.ts';
 
 /** A form whose rows belong to one row of the form above. */
 export interface SubForm {
   formNo: number;
   title: string;
-  /** Value of the row above by which its rows are found; empty when it has none yet. */
+  /** Key of the row above, by which the sub-form's rows are found; empty while the row has no key. */
   parentKey: string;
   isLocked: boolean;
-  /** Rows of it that are known. */
+  /** Number of rows that were loaded so far. */
   count: number;
 }
 
-/** "3:Samples,4:Feedback" */
-const namesOf = ({ chg_subFormName: names = '' }: RowValues) =>
+/** Titles of sub-forms by form number, from a row that renames them: "3:Samples,4:Feedback". */
+const titlesOf = ({ chg_subFormName: names = '' }: RowValues) =>
   new Map(names.split(',').map((entry) => [Number(entry.split(':')[0]), entry.slice(entry.indexOf(':') + 1).trim()]));
 
 /** The sub-forms of an open transaction. */
 export class SubForms {
   constructor(
-    private readonly state: TransactionState,
+    private readonly transaction: TransactionState,
     private readonly lock: StepLock,
     private readonly server: ServerSide,
     private readonly taxes: Taxes,
@@ -35,7 +35,7 @@ export class SubForms {
   ) {}
 
   private keyColumnsOf(formNo: number): string {
-    return this.state.details.getForm(formNo)?.parentKeyCol ?? '';
+    return this.transaction.details.getForm(formNo)?.parentKeyCol ?? '';
   }
 
   /**
@@ -44,9 +44,9 @@ export class SubForms {
    */
   of(row = this.store.current): SubForm[] {
     if (!row) return [];
-    const { data, details } = this.state;
+    const { data, details } = this.transaction;
     const { formNo, values } = row;
-    const names = namesOf(values);
+    const titles = titlesOf(values);
     const locked = (values.protect_subform ?? '').split(',').map(Number);
     const subForms = details.getSubForms(formNo).map((no) => {
       const columns = this.keyColumnsOf(no);
@@ -54,7 +54,7 @@ export class SubForms {
       const hasKey = !columns || parentKey.replaceAll(':', '') !== '';
       return {
         formNo: no,
-        title: names.get(no) || (details.getForm(no)?.title ?? ''),
+        title: titles.get(no) || (details.getForm(no)?.title ?? ''),
         parentKey,
         isLocked: !hasKey || locked.includes(no),
         count: data.getSubRows(no, columns, parentKey).length,
@@ -65,38 +65,40 @@ export class SubForms {
     return [...subForms, { ...taxes, count: readTaxLines(row.taxes).length }];
   }
 
-  /** Known rows of a row's sub-form. */
+  /** The rows of a row's sub-form that were loaded so far. */
   getRows({ formNo, parentKey }: SubForm, row: TransactionRow): TransactionRow[] {
     if (formNo === taxForm) return readTaxLines(row.taxes);
-    return this.state.data.getSubRows(formNo, this.keyColumnsOf(formNo), parentKey);
+    return this.transaction.data.getSubRows(formNo, this.keyColumnsOf(formNo), parentKey);
   }
 
-  /** Opens one of the row at hand, or of a row in the list: its own list, or its only page. */
-  open(formNo: number, listed?: TransactionRow): Promise<boolean> {
+  /**
+   * Opens a sub-form of the row at hand, or of a row in the list. It shows as a list, or as the page of its only row.
+   */
+  open(formNo: number, listedRow?: TransactionRow): Promise<boolean> {
     const { store, selection, server, lock, taxes } = this;
-    const { data, details, isReadOnly, way } = this.state;
+    const { data, details, isReadOnly, pages } = this.transaction;
     return lock.do('openSubForm', async () => {
-      if (!isReadOnly && !listed) await store.validate();
+      if (!isReadOnly && !listedRow) await store.validate();
       // The server may not know the row yet.
-      if (listed && selection.isOpen) await selection.tell(listed.formNo);
-      const row = listed ? data.getRow(listed.formNo, listed.domId) : store.current;
-      const sub = this.of(row).find((form) => form.formNo === formNo);
-      if (!row || !sub || sub.isLocked) return;
-      if (!listed) way.place.earlier.push(structuredClone(row));
+      if (listedRow && selection.isOpen) await selection.sendTouched(listedRow.formNo);
+      const row = listedRow ? data.getRow(listedRow.formNo, listedRow.domId) : store.current;
+      const subForm = this.of(row).find((form) => form.formNo === formNo);
+      if (!row || !subForm || subForm.isLocked) return;
+      if (!listedRow) pages.current.earlier.push(structuredClone(row));
       if (formNo === taxForm) return taxes.open(row);
-      const above = { row, key: sub.parentKey };
-      const parameters = { PK_COL_VAL: sub.parentKey };
+      const above = { row, key: subForm.parentKey };
+      const parameters = { PK_COL_VAL: subForm.parentKey };
       const answer = await server.ask({ action: 'GET_DETAIL_FORM_DATA', formNo, parameters });
-      let [own] = data.loadSubRows(formNo, this.keyColumnsOf(formNo), sub.parentKey, answer.rows);
-      if (details.getTabType(formNo) !== 'F') return way.enter({ formNo, domId: 0, above });
-      if (!own) data.putRow((own = await store.begin(formNo, row)));
-      way.enter({ formNo, domId: own.domId, above });
+      let [onlyRow] = data.loadSubRows(formNo, this.keyColumnsOf(formNo), subForm.parentKey, answer.rows);
+      if (details.getTabType(formNo) !== 'F') return pages.open({ formNo, domId: 0, above });
+      if (!onlyRow) data.putRow((onlyRow = await store.createRow(formNo, row)));
+      pages.open({ formNo, domId: onlyRow.domId, above });
     });
   }
 
   /** Throws if a required sub-form of the row is empty. */
   checkRequired(row = this.store.current): void {
-    const { details } = this.state;
+    const { details } = this.transaction;
     const isMissing = ({ formNo, count, isLocked }: SubForm) =>
       !count && !isLocked && details.getView(formNo).isRequired;
     const title = this.of(row).find(isMissing)?.title;
@@ -107,7 +109,7 @@ export class SubForms {
 
   /** Rows of all sub-forms that belong to a row. */
   getRowsUnder(row: TransactionRow): TransactionRow[] {
-    const { data } = this.state;
+    const { data } = this.transaction;
     return this.of(row).flatMap(({ formNo, parentKey }) => {
       const columns = this.keyColumnsOf(formNo);
       return columns ? data.getSubRows(formNo, columns, parentKey) : [];
@@ -115,12 +117,12 @@ export class SubForms {
   }
 
   /**
-   * Removes the sub-form rows that belong to an earlier key of the row. This waits until the user leaves the page,
-   * because he may take his change back before.
+   * Removes the sub-form rows that belong to an earlier key of the row. This is done when the user leaves the page,
+   * because the key may be changed back before that.
    */
-  async removeOrphans({ formNo, earlier }: Place): Promise<void> {
+  async removeOrphans({ formNo, earlier }: OpenPage): Promise<void> {
     const { store } = this;
-    const { data, isReadOnly } = this.state;
+    const { data, isReadOnly } = this.transaction;
     const orphans = earlier.flatMap((before) =>
       this.of(before).flatMap(({ formNo: no, parentKey }) => {
         const columns = this.keyColumnsOf(no);
@@ -128,6 +130,6 @@ export class SubForms {
         return !columns || data.getRows(formNo).some(isKeyOf) ? [] : data.getSubRows(no, columns, parentKey);
       }),
     );
-    if (orphans.length && !isReadOnly) await store.takeOut([...new Set(orphans)]);
+    if (orphans.length && !isReadOnly) await store.remove([...new Set(orphans)]);
   }
 }

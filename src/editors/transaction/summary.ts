@@ -2,9 +2,9 @@ import { debugLog, messageOf, plainAlert, VeltoGlobal, whileBusy } from '../../b
 import { noSummary } from '../../contract/index.ts';
 import { askSuite, tellFailure } from '../../net/index.ts';
 import { getObjectSummaryXSL, transformXml } from '../../objects/index.ts';
-import type { Finished, SavedTransaction } from './faces.ts';
+import type { Finished, SavedTransaction } from './types.ts';
 
-/** The summary as the server draws it; empty when it has none. */
+/** The summary as the server's markup; empty if the server has none. */
 async function askSummary(objName: string, { tranId, dataXml }: Finished): Promise<string> {
   const parameters = {
     ACTION: 'GET_SUMMARY_XML',
@@ -13,7 +13,7 @@ async function askSummary(objName: string, { tranId, dataXml }: Finished): Promi
     SUM_RESPONSE: dataXml,
     CALLER_INTERFACE: VeltoGlobal.getInstance().callerInterface,
   };
-  const question = {
+  const request = {
     servlet: 'SummaryServlet',
     method: 'POST',
     parameters,
@@ -21,13 +21,13 @@ async function askSummary(objName: string, { tranId, dataXml }: Finished): Promi
     isPage: true,
     quiet: true,
   } as const;
-  return askSuite(question).catch((error) => {
+  return askSuite(request).catch((error) => {
     tellFailure(error, 'RequestException - ');
     return '';
   });
 }
 
-async function draw(objName: string, finished: Finished): Promise<string> {
+async function drawSummary(objName: string, finished: Finished): Promise<string> {
   try {
     const styleSheet = (await getObjectSummaryXSL(objName)).trim();
     if (styleSheet === noSummary) return '';
@@ -39,12 +39,12 @@ async function draw(objName: string, finished: Finished): Promise<string> {
   return finished.tranId ? askSummary(objName, finished) : '';
 }
 
-/** The summary of a transaction that was just finished. If it cannot be loaded, only the message shows. */
+/** Adds the summary's texts to a transaction that was just finished. If its markup cannot be loaded, it is empty. */
 export async function getAllFormSummaryXsl(objName: string, finished: Finished): Promise<SavedTransaction> {
   const { isWaiting, tranId } = finished;
-  const isKnown = isWaiting || tranId !== '';
-  if (!isKnown) plainAlert('Tran id is not present for the above Transaction');
-  const html = isKnown ? (await whileBusy(() => draw(objName, finished))).trim() : '';
+  const hasId = isWaiting || tranId !== '';
+  if (!hasId) plainAlert('Tran id is not present for the above Transaction');
+  const html = hasId ? (await whileBusy(() => drawSummary(objName, finished))).trim() : '';
   const message = isWaiting
     ? 'Saved on this device, not completed yet. It waits to be sent.'
     : `Transaction Completed #ID ${tranId}`;

@@ -129,12 +129,12 @@ test('a finger that rests on an entry carries it, one that does not scrolls or s
     send('pointermove', left + 50 + right, top + 10 + down);
     send('pointerup', left + 50 + right, top + 10 + down);
   };
-  const asked = sent('GET_DATA').length;
+  const requestCount = sent('GET_DATA').length;
   await pull(0, 130, 400);
   // 130 pixels are 130 minutes, which are rounded to quarters of an hour.
   await vi.waitFor(() => expect(startOf('PV-1')).toBe('06/05/2024 11:15:00'));
   // The calendar is drawn again from the server's new answer.
-  await vi.waitFor(() => expect(sent('GET_DATA').length).toBeGreaterThan(asked));
+  await vi.waitFor(() => expect(sent('GET_DATA').length).toBeGreaterThan(requestCount));
   await vi.waitFor(() => expect(document.querySelector('.calendarViewPanel[aria-busy=false]')).toBeTruthy());
   await pull(0, 60, 0);
   expect(confirm).toHaveBeenCalledOnce();

@@ -13,7 +13,7 @@ import { createCurrentEvent, downloadExcelFiles, syncHeaderDataFiles } from './e
 import { holderOf, type CalendarHolder } from './holder.ts';
 import { askActions, isSlot, VeltoCalendarUtility } from './utility.ts';
 
-/** A sync sends many transactions one after the other. The calendar is asked for once, this long after the last one. */
+/** Milliseconds to wait after a change. A sync makes many, and the calendar is loaded again only after the last one. */
 const syncPause = 500;
 
 /** The calendar of an object: plans and visits, or the map of them. */
@@ -22,7 +22,7 @@ export class MVeltoCalendar extends WallToWallPanel {
   readonly object: ShownObject;
   private readonly holder: CalendarHolder;
   private readonly utility: VeltoCalendarUtility;
-  /** Something was saved since the calendar was asked for. */
+  /** True if something was saved since the calendar was last loaded. */
   private isStale = false;
   private renewal = 0;
 
@@ -36,8 +36,8 @@ export class MVeltoCalendar extends WallToWallPanel {
     if (date) this.holder.date = this.holder.highlightedDate = date;
     this.utility = new VeltoCalendarUtility(this.holder);
     this.content.element.classList.add('cal-contents');
-    this.onDispose(objectNews.on('saved', () => this.follow()));
-    this.onDispose(offlineNews.on('gone', () => this.follow()));
+    this.onDispose(objectNews.on('saved', () => this.renewSoon()));
+    this.onDispose(offlineNews.on('gone', () => this.renewSoon()));
     this.onDispose(() => clearTimeout(this.renewal));
     void this.getRightsChars(entry.objName);
   }
@@ -47,7 +47,7 @@ export class MVeltoCalendar extends WallToWallPanel {
     this.renew();
   }
 
-  private follow(): void {
+  private renewSoon(): void {
     this.isStale = true;
     clearTimeout(this.renewal);
     this.renewal = window.setTimeout(() => this.element.checkVisibility() && this.renew(), syncPause);
@@ -58,7 +58,7 @@ export class MVeltoCalendar extends WallToWallPanel {
     this.isStale = false;
   }
 
-  /** Learns what the user may do with the calendar, then shows it. */
+  /** Loads the user's rights and the definition of the calendar, then shows it. */
   private async getRightsChars(calObjName: string): Promise<void> {
     const { holder } = this;
     try {
@@ -86,8 +86,8 @@ export class MVeltoCalendar extends WallToWallPanel {
     this.addSubHeader(component.bar);
     this.addToContent(component);
     component.open();
-    const closes = this.holder.actions.some(({ id, kind }) => 'CF'.includes(id) && kind === 'S');
-    this.setFooter(closes ? this.createCalFooterComponent(component) : null);
+    const canClosePlan = this.holder.actions.some(({ id, kind }) => 'CF'.includes(id) && kind === 'S');
+    this.setFooter(canClosePlan ? this.createCalFooterComponent(component) : null);
   }
 
   private createCalFooterComponent(component: CalendarComponent): NavigationGrid {
@@ -103,18 +103,18 @@ export class MVeltoCalendar extends WallToWallPanel {
       return grid;
     }
     const titleOf = (action: string) => holder.actions.find(({ id }) => id === action)?.title || 'Plan';
-    const close = (action: 'C' | 'F', id: string) => {
+    const createClosingButton = (action: 'C' | 'F', id: string) => {
       const closing = button(titleOf(action), () => utility.closePlan(action), id);
-      // A plan is handed in once, and confirmed once.
-      const follow = () => {
+      // A plan is submitted once ("F"), and confirmed once ("Y").
+      const updateButton = () => {
         const { confirmed = '' } = utility.data.monthOf(holder.date) ?? {};
         closing.disabled = confirmed === 'Y' || (confirmed === 'F' && action === 'F');
       };
-      grid.onDispose(utility.data.events.on('change', follow));
+      grid.onDispose(utility.data.events.on('change', updateButton));
       return closing;
     };
-    if (holder.has('C')) grid.setWidget(close('C', 'calConfirmButton'), 3);
-    else if (holder.has('F')) grid.setWidget(close('F', 'calSubmitButton'), 3);
+    if (holder.has('C')) grid.setWidget(createClosingButton('C', 'calConfirmButton'), 3);
+    else if (holder.has('F')) grid.setWidget(createClosingButton('F', 'calSubmitButton'), 3);
     grid.setWidget(
       button('Synchronise', () => this.synchronise()),
       1,
@@ -138,9 +138,9 @@ export class MVeltoCalendar extends WallToWallPanel {
   private offerExports(component: CalendarComponent, anchor: Element): void {
     const { holder, utility } = this;
     const { data } = utility;
-    const tell = (text: string) => VeltoAlertBox.getInstance().showAlert(text);
-    const { name, entries } = component.shown;
-    const runs: Record<string, () => Promise<void>> = {
+    const showAlert = (text: string) => VeltoAlertBox.getInstance().showAlert(text);
+    const { name, entries } = component.exportSource;
+    const exportFunctions: Record<string, () => Promise<void>> = {
       Spreadsheet: async () => {
         // The server's files hold the entries that were requested last, so these are requested again.
         await data.refreshCalendar();
@@ -148,14 +148,14 @@ export class MVeltoCalendar extends WallToWallPanel {
       },
       'Calendar of this device': async () => {
         const planned = entries.filter(({ id }) => !isSlot(readEntryId(id).objName));
-        if (!planned.length) return tell('Nothing is planned here yet.');
+        if (!planned.length) return showAlert('Nothing is planned here yet.');
         const refused = await createCurrentEvent(planned, name);
-        if (refused.length) await tell(`The device's calendar has refused: ${refused.join(', ')}`);
+        if (refused.length) await showAlert(`The device's calendar has refused: ${refused.join(', ')}`);
       },
     };
     offerOptions(
       anchor,
-      Object.entries(runs).map(([title, run]) => ({ title, run })),
+      Object.entries(exportFunctions).map(([title, run]) => ({ title, run })),
     );
   }
 }

@@ -4,8 +4,8 @@ import { formatDate, VeltoConstants } from '../../base/index.ts';
 import type { Appointment, TargetView } from '../../contract/index.ts';
 import { h, icon, Panel } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
-import { listKept, offlineNews } from '../../offline/index.ts';
-import { getMVPopUpXmlString, MVeltoPopHelp, whyUnreached } from '../../widgets/index.ts';
+import { listWaiting, offlineNews } from '../../offline/index.ts';
+import { getMVPopUpXmlString, MVeltoPopHelp, unreachedReason } from '../../widgets/index.ts';
 import { DatePickerDialog } from './date-picker.ts';
 import { addTime, downloadName, periodText } from './dates.ts';
 import { DayList } from './day-list.ts';
@@ -19,13 +19,13 @@ const tabNames: Record<TargetView, string> = { MONTHLY: 'Month', WEEKLY: 'Week',
 
 const planStates: Record<string, string> = { F: 'Submitted', Y: 'Confirmed' };
 
-/** Height in pixels from which on a month has room for the add button, and for the entries of a day. */
-const lowest = 200;
+/** Height in pixels that a month needs to have room for the add button and for the entries of a day. */
+const minHeight = 200;
 
-/** A new entry of a day begins in its first free hour from here on. */
+/** Hour of the day from which on a free hour is sought for a new entry. */
 const firstHour = 9;
 
-/** A calendar: its pages, and the entries of the chosen day in words. */
+/** A calendar: its pages, and the list of the chosen day's entries. */
 export class CalendarComponent extends Panel {
   /** Tabs and arrows, which stand under the header. */
   readonly bar = h('div', { class: 'cal-bar', role: 'region', 'aria-label': 'What the calendar shows' });
@@ -39,7 +39,7 @@ export class CalendarComponent extends Panel {
   private readonly body = new Panel(h('div', { class: 'cal-body' }));
   private readonly frame: PeriodFrame | null;
   private readonly holder: CalendarHolder;
-  /** Number of entries that are on this device only. The server has no place for them in the calendar yet. */
+  /** Number of entries that wait on this device. They are not in the calendar, because it comes from the server. */
   private waiting = 0;
 
   constructor(private readonly utility: VeltoCalendarUtility) {
@@ -55,15 +55,15 @@ export class CalendarComponent extends Panel {
     this.element.append(this.notice, this.addButton);
     for (const part of [body, ...(this.frame ? [this.frame] : [])]) this.add(part);
     this.addButton.append(icon(mdiPlus));
-    this.addButton.addEventListener('click', () => this.addOn(this.chosenDay));
+    this.addButton.addEventListener('click', () => this.addEntryOn(this.chosenDay));
 
     const { events } = this.widget;
     events.on('change', () => this.load());
     events.on('day', (day) => this.showDay(day));
-    events.on('add', (time) => (holder.targetView === 'MONTHLY' ? this.addOn(time) : void utility.addEntry(time)));
+    events.on('add', (time) => (holder.targetView === 'MONTHLY' ? this.addEntryOn(time) : void utility.addEntry(time)));
     events.on('open', (entry) => void utility.openEntry(entry));
     events.on('remove', (entry) => void utility.deleteCalendarEntry(entry));
-    events.on('move', (move) => void utility.updateCalendarEntry(move).then(() => this.widget.putBack(move.entry)));
+    events.on('move', (move) => void utility.updateCalendarEntry(move).then(() => this.widget.redrawEntry(move.entry)));
     this.onDispose(data.events.on('change', () => this.update()));
     this.listen(this.list.element, 'click', ({ target }) => {
       const entry = this.list.entryAt(target);
@@ -77,22 +77,22 @@ export class CalendarComponent extends Panel {
     size.observe(this.element);
     this.onDispose(() => size.disconnect());
     this.listen(window, 'online', () => void data.refreshCalendar());
-    for (const news of ['kept', 'gone'] as const) this.onDispose(offlineNews.on(news, () => this.countWaiting()));
+    for (const news of ['changed', 'gone'] as const) this.onDispose(offlineNews.on(news, () => this.countWaiting()));
   }
 
   /** Places the add button. In a low window it stands beside the arrows, because it would cover whole days. */
   private placeAddButton(): void {
-    const place = this.element.clientHeight < lowest ? this.bar : this.element;
-    if (this.element.clientHeight && this.addButton.parentElement !== place) place.append(this.addButton);
+    const container = this.element.clientHeight < minHeight ? this.bar : this.element;
+    if (this.element.clientHeight && this.addButton.parentElement !== container) container.append(this.addButton);
   }
 
   private configureViewsTabBar(): void {
-    const step = (name: string, style: string, way: -1 | 1) =>
+    const step = (name: string, style: string, direction: -1 | 1) =>
       h('button', {
         type: 'button',
         class: style,
         'aria-label': name,
-        onclick: () => this.widget.moveCalendarDate(way),
+        onclick: () => this.widget.moveCalendarDate(direction),
       });
     const { views = 'MWD', searchField } = this.holder.definition ?? {};
     for (const [view, name] of Object.entries(tabNames) as [TargetView, string][]) {
@@ -118,7 +118,7 @@ export class CalendarComponent extends Panel {
     );
   }
 
-  /** Draws the calendar for the first time, when it stands in the page. */
+  /** Draws the calendar for the holder's view and date. It must be in the page, because it is measured. */
   open(): void {
     this.widget.show();
     this.load();
@@ -130,9 +130,9 @@ export class CalendarComponent extends Panel {
     const { data } = this.utility;
     void data.load(holder.date).then(() => Promise.all([this.utility.prepare(), this.countWaiting()]));
     const { first, days } = this.widget.page.period;
-    const beside = [first, addDays(first, days - 1)].find((day) => !isSameMonth(day, holder.date));
+    const otherMonthDay = [first, addDays(first, days - 1)].find((day) => !isSameMonth(day, holder.date));
     // A week may lie in two months, each with a plan of its own.
-    if (beside && holder.targetView !== 'MONTHLY') void data.load(beside);
+    if (otherMonthDay && holder.targetView !== 'MONTHLY') void data.load(otherMonthDay);
     this.frame?.showCalendarDbrFrame(formatDate(holder.date, 'yyyyMM'));
   }
 
@@ -151,7 +151,7 @@ export class CalendarComponent extends Panel {
     this.open();
   }
 
-  /** Marks a day of the visible month and lists its entries. From a view with hours it opens the day alone. */
+  /** Marks a day of the visible month and lists its entries. Other views change to the day view. */
   private showDay(day: Date): void {
     const { holder } = this;
     if (holder.targetView !== 'MONTHLY') {
@@ -162,7 +162,7 @@ export class CalendarComponent extends Panel {
       this.widget.markDay();
       this.update();
       // A low window has no room for the day's entries under the month.
-      if (this.element.clientHeight < lowest) this.list.element.scrollIntoView({ block: 'start' });
+      if (this.element.clientHeight < minHeight) this.list.element.scrollIntoView({ block: 'start' });
     }
   }
 
@@ -174,7 +174,7 @@ export class CalendarComponent extends Panel {
   }
 
   /** Adds an entry in the first free hour of a day. */
-  private addOn(day: Date): void {
+  private addEntryOn(day: Date): void {
     const taken = this.entriesOf(startOfDay(day), 1).filter((entry) => !isMultiDay(entry));
     let start = setHours(startOfDay(day), firstHour);
     while (taken.some((entry) => entry.start < addTime(start, 60) && entry.end > start)) start = addTime(start, 30);
@@ -183,12 +183,12 @@ export class CalendarComponent extends Panel {
 
   private entriesOf(first: Date, days: number): Appointment[] {
     const last = addDays(first, days);
-    const known = this.utility.data.monthOf(this.holder.date)?.entries ?? [];
-    return known.filter(({ start, end }) => start < last && end > first);
+    const monthEntries = this.utility.data.monthOf(this.holder.date)?.entries ?? [];
+    return monthEntries.filter(({ start, end }) => start < last && end > first);
   }
 
   /** The visible entries, and a name for the file that they are exported to. */
-  get shown(): { name: string; entries: Appointment[] } {
+  get exportSource(): { name: string; entries: Appointment[] } {
     const { targetView, date } = this.holder;
     const { period } = this.widget.page;
     return {
@@ -205,9 +205,9 @@ export class CalendarComponent extends Panel {
     this.widget.update();
     for (const [view, tab] of this.tabs) tab.ariaPressed = String(view === holder.targetView);
     // On wide screens the day view shows several days, and its tab says how many.
-    const { wide } = this.widget;
+    const { dayCount } = this.widget;
     const days = this.tabs.get('DAILY');
-    if (days) days.textContent = wide > 1 ? `${wide} Days` : tabNames.DAILY;
+    if (days) days.textContent = dayCount > 1 ? `${dayCount} Days` : tabNames.DAILY;
     const state = planStates[data.monthOf(holder.date)?.confirmed ?? ''];
     this.label.replaceChildren(
       periodText(holder.targetView, this.widget.page.period, holder.date),
@@ -223,8 +223,8 @@ export class CalendarComponent extends Panel {
 
   private async countWaiting(): Promise<void> {
     const objects = this.utility.data.anyMonth?.objects ?? [];
-    const kept = await listKept();
-    this.waiting = kept.filter((one) => objects.some(({ objName }) => objName === one.objName)).length;
+    const transactions = await listWaiting();
+    this.waiting = transactions.filter((one) => objects.some(({ objName }) => objName === one.objName)).length;
     if (!this.disposed) this.drawNotice();
   }
 
@@ -232,15 +232,16 @@ export class CalendarComponent extends Panel {
     const { waiting } = this;
     const { data } = this.utility;
     const month = data.monthOf(this.holder.date);
-    const offline = `${whyUnreached()} ${month ? 'The calendar is as you last saw it.' : 'This month is not on the device yet.'}`;
-    const lost = (month?.faults ?? []).map((fault) => `Left out: ${fault}`);
-    const told = data.failure === null ? lost : [data.isOffline ? offline : 'The calendar could not be loaded.'];
-    if (waiting) told.push(waiting === 1 ? '1 entry waits to be sent.' : `${waiting} entries wait to be sent.`);
+    const offline = `${unreachedReason()} ${month ? 'The calendar is as you last saw it.' : 'This month is not on the device yet.'}`;
+    const unreadable = (month?.faults ?? []).map((fault) => `Left out: ${fault}`);
+    const messages =
+      data.failure === null ? unreadable : [data.isOffline ? offline : 'The calendar could not be loaded.'];
+    if (waiting) messages.push(waiting === 1 ? '1 entry waits to be sent.' : `${waiting} entries wait to be sent.`);
     const again = h('button', { type: 'button', onclick: () => void data.refreshCalendar() }, 'Try again');
     const detail = data.failure && !month ? [h('small', {}, data.failure)] : [];
-    this.notice.hidden = !told.length;
+    this.notice.hidden = !messages.length;
     this.notice.replaceChildren(
-      ...told.map((text) => h('span', {}, text)),
+      ...messages.map((text) => h('span', {}, text)),
       ...detail,
       ...(data.failure === null ? [] : [again]),
     );
@@ -253,7 +254,7 @@ export class CalendarComponent extends Panel {
     try {
       const request = { objName, formNo: 1, fieldName: searchField, paramXml: '' };
       const answer = await getMVPopUpXmlString(request, `${objName}_${searchField}_CALENDAR_FOR`);
-      const done = ([person]: Record<string, string>[]) => {
+      const onChosen = ([person]: Record<string, string>[]) => {
         if (!person) return;
         holder.userArg = person[searchField] ?? '';
         holder.calendarFor = calendarFor
@@ -263,7 +264,7 @@ export class CalendarComponent extends Panel {
           .trim();
         this.open();
       };
-      new MVeltoPopHelp(answer, { title: 'Calendar for', value: holder.userArg, done }).show();
+      new MVeltoPopHelp(answer, { title: 'Calendar for', value: holder.userArg, onChosen }).show();
     } catch (error) {
       tellFailure(error, 'Error while getting object details: ');
     }

@@ -7,9 +7,10 @@ import { userCopy } from '../../storage/index.ts';
 import type { CalendarHolder } from './holder.ts';
 import { indexDays, type DayIndex } from './layout.ts';
 
-/** Six weeks of a calendar. */
+/** The server's answer for a month: the entries of its whole weeks. */
 export interface Month extends CalendarAnswer {
   days: DayIndex;
+  /** The answer as it arrived, to recognise an unchanged one. */
   text: string;
   /** The time of the server's answer; 0 for a copy from an earlier session. */
   answeredAt: number;
@@ -25,12 +26,12 @@ export class CalendarData {
   /** The reason why the last request has failed; empty if the user knows it already, null after a success. */
   failure: string | null = null;
   private readonly months = new Map<string, Month>();
-  private readonly running = new Map<string, symbol>();
+  private readonly lastRequests = new Map<string, symbol>();
 
   constructor(private readonly holder: CalendarHolder) {}
 
   get isLoading(): boolean {
-    return this.running.size > 0;
+    return this.lastRequests.size > 0;
   }
 
   monthOf(date: Date): Month | undefined {
@@ -42,10 +43,10 @@ export class CalendarData {
     return [...this.months.values()].at(-1);
   }
 
-  /** Shows the month around the date as far as it is known, then asks the server if that answer is old. */
+  /** Loads the copy of a date's month, if there is one, then asks the server unless the answer is fresh. */
   async load(date: Date): Promise<void> {
     const name = this.nameOf(date);
-    if (!this.months.has(name)) await this.recall(name);
+    if (!this.months.has(name)) await this.readCopy(name);
     this.events.emit('change', this);
     const isOld = Date.now() - (this.months.get(name)?.answeredAt ?? 0) > freshness;
     if (isOld || isOffline()) await this.refreshCalendar(date);
@@ -53,23 +54,23 @@ export class CalendarData {
 
   async refreshCalendar(date = this.holder.date): Promise<void> {
     const name = this.nameOf(date);
-    // Of several answers for a month only the one asked for last counts.
-    const turn = Symbol(name);
-    this.running.set(name, turn);
+    // Of several requests for a month only the last one counts.
+    const request = Symbol(name);
+    this.lastRequests.set(name, request);
     this.events.emit('change', this);
     try {
-      const text = await (this.holder.definition?.styleSheet ? this.getCalendarDataFromDB() : this.ask(date));
-      if (this.running.get(name) !== turn) return;
-      this.take(name, text, Date.now());
+      const text = await (this.holder.definition?.styleSheet ? this.getCalendarDataFromDB() : this.requestMonth(date));
+      if (this.lastRequests.get(name) !== request) return;
+      this.setMonth(name, text, Date.now());
       this.failure = null;
       this.isOffline = false;
       await userCopy(name).keep(text);
     } catch (error) {
-      if (this.running.get(name) !== turn) return;
+      if (this.lastRequests.get(name) !== request) return;
       this.isOffline = isOffline() || (error instanceof SuiteFailure && error.reason === 'network');
       this.failure = error instanceof SuiteFailure && error.isKnown ? '' : messageOf(error);
     } finally {
-      if (this.running.get(name) === turn) this.running.delete(name);
+      if (this.lastRequests.get(name) === request) this.lastRequests.delete(name);
       this.events.emit('change', this);
     }
   }
@@ -85,25 +86,25 @@ export class CalendarData {
     return cacheKey(`${calObjName}_CALENDAR_${userArg}_${formatDate(date, 'yyyyMM')}`);
   }
 
-  private async recall(name: string): Promise<void> {
-    const kept = checkNull(await userCopy(name).read());
-    if (!kept || this.months.has(name)) return;
+  private async readCopy(name: string): Promise<void> {
+    const copy = checkNull(await userCopy(name).read());
+    if (!copy || this.months.has(name)) return;
     try {
-      this.take(name, kept, 0);
+      this.setMonth(name, copy, 0);
     } catch (error) {
       writeLog(`${name} cannot be read: ${messageOf(error)}`);
     }
   }
 
-  private take(name: string, text: string, answeredAt: number): void {
-    const known = this.months.get(name);
+  private setMonth(name: string, text: string, answeredAt: number): void {
+    const earlierMonth = this.months.get(name);
     // An unchanged answer is not drawn again.
-    if (known?.text === text) return void (known.answeredAt = answeredAt);
+    if (earlierMonth?.text === text) return void (earlierMonth.answeredAt = answeredAt);
     const answer = readCalendar(text, VeltoConstants.applDateFormat);
     this.months.set(name, { ...answer, days: indexDays(answer.entries), text, answeredAt });
   }
 
-  private ask(date: Date): Promise<string> {
+  private requestMonth(date: Date): Promise<string> {
     const { calObjName, targetView, userArg } = this.holder;
     const parameters = {
       calObjName,

@@ -9,24 +9,33 @@ export class DatePickerDialog extends VeltoPopupPanel {
 
   constructor(
     private readonly date: Date,
-    private readonly choose: (date: Date) => void,
+    private readonly onChoose: (date: Date) => void,
   ) {
     super(true, false, '', true);
     this.element.classList.add('ui-DialogBox_Cal');
-    const today = h('button', { type: 'button', class: 'todayLabel', onclick: () => this.take(new Date()) }, 'Today');
+    const today = h(
+      'button',
+      { type: 'button', class: 'todayLabel', onclick: () => this.chooseDay(new Date()) },
+      'Today',
+    );
     this.element.ariaLabel = 'Select Date';
     this.setContent(h('div', {}, h('h2', { class: 'Caption' }, 'Select Date'), today, this.picker));
     this.draw(startOfMonth(date));
   }
 
-  private take(date: Date): void {
+  private chooseDay(date: Date): void {
     this.hide();
-    this.choose(startOfDay(date));
+    this.onChoose(startOfDay(date));
   }
 
   private draw(month: Date): void {
     const step = (name: string, style: string, months: number) =>
-      h('button', { type: 'button', class: style, 'aria-label': name, onclick: () => this.turn(month, months, style) });
+      h('button', {
+        type: 'button',
+        class: style,
+        'aria-label': name,
+        onclick: () => this.showMonth(month, months, style),
+      });
     const days = daysOf(periodOf('MONTHLY', month)).map((day) => {
       const kind = [isSameMonth(day, month) ? '' : 'cal-other', isSameDay(day, new Date()) ? 'cal-today' : ''].join(
         ' ',
@@ -34,7 +43,7 @@ export class DatePickerDialog extends VeltoPopupPanel {
       const pressed = String(isSameDay(day, this.date));
       const label = formatDate(day, 'EEEE d MMMM yyyy');
       const attributes = { type: 'button', class: kind, 'aria-label': label, 'aria-pressed': pressed };
-      return h('button', { ...attributes, onclick: () => this.take(day) }, String(day.getDate()));
+      return h('button', { ...attributes, onclick: () => this.chooseDay(day) }, String(day.getDate()));
     });
     this.picker.replaceChildren(
       h(
@@ -50,7 +59,7 @@ export class DatePickerDialog extends VeltoPopupPanel {
     );
   }
 
-  private turn(month: Date, months: number, style: string): void {
+  private showMonth(month: Date, months: number, style: string): void {
     this.draw(addMonths(month, months));
     this.picker.querySelector<HTMLElement>(`.${style}`)?.focus();
   }

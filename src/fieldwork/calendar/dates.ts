@@ -18,16 +18,16 @@ function weeksOf(month: Date): Period {
 }
 
 /** The days that a view shows around a date. `wide` is the number of days in the day view. */
-export function periodOf(view: TargetView, date: Date, wide = 1): Period {
+export function periodOf(view: TargetView, date: Date, dayCount = 1): Period {
   if (view === 'MONTHLY') return weeksOf(date);
   if (view === 'WEEKLY') return { first: mondayOf(date), days: 7 };
-  return { first: startOfDay(date), days: wide };
+  return { first: startOfDay(date), days: dayCount };
 }
 
 /** The date that shows after turning `offset` pages. */
-export function stepDate(view: TargetView, date: Date, offset: number, wide = 1): Date {
+export function stepDate(view: TargetView, date: Date, offset: number, dayCount = 1): Date {
   if (view === 'MONTHLY') return addMonths(startOfMonth(date), offset);
-  return addDays(startOfDay(date), offset * (view === 'WEEKLY' ? 7 : wide));
+  return addDays(startOfDay(date), offset * (view === 'WEEKLY' ? 7 : dayCount));
 }
 
 /** The first moment of each day. This is not midnight if the clocks change then. */
@@ -55,20 +55,20 @@ export function convertMonthNames(text: string): string {
 const dayNames = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'];
 export const dayName = (date: Date): string => dayNames[date.getDay()]!;
 
-const two = (part: number): string => String(part).padStart(2, '0');
+const twoDigits = (part: number): string => String(part).padStart(2, '0');
 
-/** A day as labels, files and the ids of a month's days name it: "06 May 2024". A page has dozens of them. */
+/** A day as it is written in labels, file names and the ids of a month's days: "06 May 2024". */
 export const dayText = (date: Date, separator = ' '): string =>
-  [two(date.getDate()), getMonthName(date.getMonth() + 1), date.getFullYear()].join(separator);
+  [twoDigits(date.getDate()), getMonthName(date.getMonth() + 1), date.getFullYear()].join(separator);
 
-/** A time as the application's own dates write it. */
+/** A time with am and pm if the suite's date pattern has them, else with 24 hours. */
 export function timeText(date: Date): string {
-  const [hour, minutes] = [date.getHours(), two(date.getMinutes())];
+  const [hour, minutes] = [date.getHours(), twoDigits(date.getMinutes())];
   const hasHalves = /a/.test(VeltoConstants.applDateTimeFormat);
-  return hasHalves ? `${hour % 12 || 12}:${minutes} ${hour < 12 ? 'am' : 'pm'}` : `${two(hour)}:${minutes}`;
+  return hasHalves ? `${hour % 12 || 12}:${minutes} ${hour < 12 ? 'am' : 'pm'}` : `${twoDigits(hour)}:${minutes}`;
 }
 
-/** The text of the label between the arrows. */
+/** The shown period as the label between the arrows names it. */
 export function periodText(view: TargetView, { first, days }: Period, date: Date): string {
   if (view === 'MONTHLY') return `${getMonthName(date.getMonth() + 1)}\u00a0${date.getFullYear()}`;
   if (days === 1) return dayText(first);

@@ -5,7 +5,7 @@ import { dayKey, type Month } from './data.ts';
 import { colourOf, spanText } from './entries.ts';
 import { emptyDay, isMultiDay } from './layout.ts';
 
-/** All entries of one day, in words: a month has no room for them. */
+/** The list of a day's entries with their details, for which a month has no room. */
 export class DayList extends Widget {
   private readonly heading = h('h2', { class: 'headerLabel-calendar' });
   private readonly list = h('div', { class: 'moreMonthlyDataPanel', role: 'list' });
@@ -21,8 +21,8 @@ export class DayList extends Widget {
     const { long, timed } = month?.days.get(dayKey(day)) ?? emptyDay;
     const entries = [...long, ...timed];
     const cards = entries.map((entry) => this.drawCard(entry, canMove(entry)));
-    const nothing = h('p', { class: 'cal-nothing' }, month ? 'Nothing on this day' : '');
-    this.list.replaceChildren(...(cards.length ? cards : [nothing]));
+    const emptyNote = h('p', { class: 'cal-nothing' }, month ? 'Nothing on this day' : '');
+    this.list.replaceChildren(...(cards.length ? cards : [emptyNote]));
   }
 
   entryAt(target: EventTarget | null): Appointment | undefined {

@@ -1,31 +1,30 @@
 import { addDays, differenceInMinutes, isToday, isWeekend } from 'date-fns';
 import { formatDate, VeltoGlobal } from '../../base/index.ts';
 import type { Appointment, TargetView } from '../../contract/index.ts';
-import { h, type Drag, type Touched } from '../../kit/index.ts';
+import { h, type Drag, type PressPoint } from '../../kit/index.ts';
 import type { Month } from './data.ts';
 import { addTime, daysOf, minutesOf, timeText } from './dates.ts';
 import { drawBar, drawEntry, spanText } from './entries.ts';
 import { emptyDay, isMultiDay, placeTimed, stackBars } from './layout.ts';
 import { CalendarPage, type Move, type PageHost } from './page.ts';
 
-/** Twelve intervals of five pixels make an hour: a minute is a pixel. */
+/** Height of an hour in pixels. A minute must be one pixel, because entries are placed by their minutes. */
 const hourHeight = 60;
-/** Width of the column with the hours, in letters. */
+/** Width of the column with the hours, in rem. */
 const hoursWidth = 3.2;
 const workingHours = { start: 8, end: 17 };
-/** New entries begin at a half hour, others are moved by a quarter. */
-const newStep = 30;
-const step = 15;
-/**
- * The distance from the edge, in pixels, at which a dragged entry scrolls the hours, and their movement in each frame.
- */
-const edge = 48;
-const pace = 8;
+/** New entries begin at full or half hours, others are moved in steps of a quarter. Minutes. */
+const newEntryStep = 30;
+const moveStep = 15;
+/** A dragged entry scrolls the hours if it is nearer to the edge than this, in pixels. */
+const scrollEdge = 48;
+/** Pixels in each frame. */
+const scrollSpeed = 8;
 
 const hours = Array.from({ length: 24 }, (_, hour) => hour);
 const isWorking = (hour: number) => hour >= workingHours.start && hour <= workingHours.end;
 
-/** The lines of the hours, and the hours beside them: the same on every page. */
+/** The lines between the hours. */
 const drawLines = () =>
   hours.map((hour) => h('div', { class: `major-time-interval ${isWorking(hour) ? 'working-hours' : ''}` }));
 const drawHours = () =>
@@ -36,7 +35,7 @@ const drawHours = () =>
     return h('div', { class: 'hour-label' }, h('div', { class: 'hour-layout' }, ...words));
   });
 
-/** Name and number of a day: one stands over the other where there is little room. */
+/** Name and date of a day. They are short where several days share a small screen. */
 function dayTitle(day: Date, isOnly: boolean): HTMLElement[] {
   const state = VeltoGlobal.getInstance();
   const isShort = !isOnly && (state.deviceType === 'Mobile' || state.deviceOS === 'Android');
@@ -51,8 +50,8 @@ export class DayView extends CalendarPage {
   private readonly scroller: HTMLElement;
   private readonly days = daysOf(this.period);
   private readonly columns: HTMLElement[];
-  /** Width of a day. */
-  private room = 0;
+  /** Width of a day in pixels. */
+  private dayWidth = 0;
 
   constructor(date: Date, view: TargetView, host: PageHost) {
     super(date, view, host);
@@ -84,33 +83,33 @@ export class DayView extends CalendarPage {
   }
 
   fit(width: number): void {
-    const room = (width - hoursWidth * this.host.rem) / this.days.length;
-    if (room === this.room) return;
-    const isDrawn = this.room > 0;
-    this.room = room;
+    const dayWidth = (width - hoursWidth * this.host.rem) / this.days.length;
+    if (dayWidth === this.dayWidth) return;
+    const isDrawn = this.dayWidth > 0;
+    this.dayWidth = dayWidth;
     if (isDrawn) this.redraw();
   }
 
   protected *draw(month: Month | undefined): Generator<void> {
     this.drawTitles(month);
-    const known = this.days.map((day) => month?.days.get(day.getTime()) ?? emptyDay);
-    const whole = [...new Set(known.flatMap(({ long }) => long))];
-    const bars = stackBars(whole, this.period).map((bar) => this.keep(bar.entry, drawBar('button', bar)));
+    const entriesByDay = this.days.map((day) => month?.days.get(day.getTime()) ?? emptyDay);
+    const longEntries = [...new Set(entriesByDay.flatMap(({ long }) => long))];
+    const bars = stackBars(longEntries, this.period).map((bar) => this.linkEntry(bar.entry, drawBar('button', bar)));
     this.wholeDays.replaceChildren(...bars);
     for (const [index, column] of this.columns.entries()) {
       yield;
-      const placed = placeTimed(known[index]!.timed);
+      const placed = placeTimed(entriesByDay[index]!.timed);
       column.replaceChildren(
-        ...placed.flatMap((one) =>
-          drawEntry(one, this.host.canMove(one.entry), one.width * this.room).map((element) =>
-            this.keep(one.entry, element),
+        ...placed.flatMap((timedEntry) =>
+          drawEntry(timedEntry, this.host.canMove(timedEntry.entry), timedEntry.width * this.dayWidth).map((element) =>
+            this.linkEntry(timedEntry.entry, element),
           ),
         ),
       );
     }
   }
 
-  protected get firstStop(): HTMLElement | null {
+  protected get firstFocusStop(): HTMLElement | null {
     return this.element.querySelector('[data-entry]') ?? this.element.querySelector('[data-day]');
   }
 
@@ -141,11 +140,16 @@ export class DayView extends CalendarPage {
     if (column < 0 || y < top || y >= bottom) return null;
     const minutes = y - this.columns[column]!.getBoundingClientRect().top;
     const time = new Date(this.days[column]!);
-    time.setHours(0, Math.floor(minutes / newStep) * newStep);
+    time.setHours(0, Math.floor(minutes / newEntryStep) * newEntryStep);
     return time;
   }
 
-  carry(entry: Appointment, element: HTMLElement, { x, y, target }: Touched, moved: (move: Move) => void): Drag {
+  startDrag(
+    entry: Appointment,
+    element: HTMLElement,
+    { x, y, target }: PressPoint,
+    onMove: (move: Move) => void,
+  ): Drag {
     const isStretched = target.matches('.appt-end');
     const isWhole = isMultiDay(entry);
     const { scroller, days } = this;
@@ -157,29 +161,29 @@ export class DayView extends CalendarPage {
     const time = element.querySelector('.cal-time');
     const timeBefore = time?.textContent ?? '';
     let [right, down, frame] = [0, 0, 0];
-    let now: Move = { entry, start: entry.start, end: entry.end };
+    let currentMove: Move = { entry, start: entry.start, end: entry.end };
 
-    const follow = () => {
-      const minutes = Math.round((down + scroller.scrollTop - scrolledFrom) / step) * step;
+    const updateMove = () => {
+      const minutes = Math.round((down + scroller.scrollTop - scrolledFrom) / moveStep) * moveStep;
       if (isStretched) {
-        const longer = Math.max(step - length, Math.min(minutes, 24 * 60 - begin - length));
-        element.style.height = `${length + longer}px`;
-        now = { entry, start: entry.start, end: addTime(entry.end, longer) };
+        const addedMinutes = Math.max(moveStep - length, Math.min(minutes, 24 * 60 - begin - length));
+        element.style.height = `${length + addedMinutes}px`;
+        currentMove = { entry, start: entry.start, end: addTime(entry.end, addedMinutes) };
       } else {
-        const aside = Math.max(-column, Math.min(days.length - 1 - column, Math.round(right / width)));
-        const later = isWhole ? 0 : Math.max(-begin, Math.min(minutes, 24 * 60 - begin - length));
-        element.style.transform = `translate(${aside * width}px, ${later}px)`;
-        const start = addTime(addDays(entry.start, aside), later);
-        now = { entry, start, end: isWhole ? addDays(entry.end, aside) : addTime(start, length) };
+        const movedDays = Math.max(-column, Math.min(days.length - 1 - column, Math.round(right / width)));
+        const movedMinutes = isWhole ? 0 : Math.max(-begin, Math.min(minutes, 24 * 60 - begin - length));
+        element.style.transform = `translate(${movedDays * width}px, ${movedMinutes}px)`;
+        const start = addTime(addDays(entry.start, movedDays), movedMinutes);
+        currentMove = { entry, start, end: isWhole ? addDays(entry.end, movedDays) : addTime(start, length) };
       }
-      if (time) time.textContent = spanText(now);
+      if (time) time.textContent = spanText(currentMove);
     };
     const scroll = () => {
       const { top, bottom } = scroller.getBoundingClientRect();
-      const way = y + down < top + edge ? -1 : y + down > bottom - edge ? 1 : 0;
-      if (!isWhole && way) {
-        scroller.scrollTop += way * pace;
-        follow();
+      const direction = y + down < top + scrollEdge ? -1 : y + down > bottom - scrollEdge ? 1 : 0;
+      if (!isWhole && direction) {
+        scroller.scrollTop += direction * scrollSpeed;
+        updateMove();
       }
       frame = requestAnimationFrame(scroll);
     };
@@ -195,13 +199,14 @@ export class DayView extends CalendarPage {
     return {
       move(pulled) {
         ({ right, down } = pulled);
-        follow();
+        updateMove();
       },
       drop() {
-        const isSame = now.start.getTime() === entry.start.getTime() && now.end.getTime() === entry.end.getTime();
+        const isSame =
+          currentMove.start.getTime() === entry.start.getTime() && currentMove.end.getTime() === entry.end.getTime();
         if (isSame) return cancel();
         cancelAnimationFrame(frame);
-        moved(now);
+        onMove(currentMove);
       },
       cancel,
     };

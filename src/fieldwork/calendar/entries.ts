@@ -8,23 +8,28 @@ export const spanText = ({ start, end }: Pick<Appointment, 'start' | 'end'>): st
 
 const titleOf = ({ title }: Appointment): string => (title.length > 15 ? title.trim() : title);
 
-const colours = new Map<string, boolean>();
+/** The colours of entries that were checked, and whether the browser knows them. */
+const isColour = new Map<string, boolean>();
 
 /**
  * The style that gives an entry the colour named by the suite; empty if that is no colour, so that the usual one shows.
  */
 export function colourOf({ style }: Appointment): string {
-  if (!colours.has(style)) colours.set(style, CSS.supports('color', style));
-  return colours.get(style) ? `--entry:${style};` : '';
+  if (!isColour.has(style)) isColour.set(style, CSS.supports('color', style));
+  return isColour.get(style) ? `--entry:${style};` : '';
 }
 
-/** Widths in pixels from which on an entry has room for its time beside the title, and for a button. */
-const wideEnough = { words: 130, button: 200 };
+/** Widths in pixels that an entry needs to show its time beside the title, and the button that deletes it. */
+const minWidths = { words: 130, button: 200 };
 
-/** An entry between the hours of its day, so many pixels wide, and the button that deletes it. */
-export function drawEntry({ entry, from, to, left, width }: TimedEntry, canMove: boolean, room: number): HTMLElement[] {
+/** Draws an entry between the hours of its day, and the button that deletes it if there is room. */
+export function drawEntry(
+  { entry, from, to, left, width }: TimedEntry,
+  canMove: boolean,
+  pixelWidth: number,
+): HTMLElement[] {
   const attributes = { type: 'button', 'data-entry': entry.id, tabindex: -1 };
-  const hasWords = room >= wideEnough.words;
+  const hasWords = pixelWidth >= minWidths.words;
   const style = `${colourOf(entry)}top:${from}px;height:${to - from}px;left:${left * 100}%;width:${width * 100}%`;
   const element = h(
     'button',
@@ -37,9 +42,9 @@ export function drawEntry({ entry, from, to, left, width }: TimedEntry, canMove:
     );
   if (!canMove) return [element];
   element.append(h('span', { class: 'appt-end' }));
-  if (room < wideEnough.button) return [element];
-  const place = `top:${from}px;height:${Math.min(44, to - from)}px;right:${(1 - left - width) * 100}%`;
-  const remove = { ...attributes, class: 'apptDelete', style: place, 'aria-label': `Delete ${entry.title}` };
+  if (pixelWidth < minWidths.button) return [element];
+  const position = `top:${from}px;height:${Math.min(44, to - from)}px;right:${(1 - left - width) * 100}%`;
+  const remove = { ...attributes, class: 'apptDelete', style: position, 'aria-label': `Delete ${entry.title}` };
   return [element, h('button', remove)];
 }
 

@@ -5,11 +5,11 @@ import type { Appointment } from '../../contract/index.ts';
 import { askFile, askSuite } from '../../net/index.ts';
 import { dayText, timeText } from './dates.ts';
 
-/** The folder in front of a file's name in the server's paths. */
+/** The server's paths contain this folder, followed by the file's name. */
 const folder = 'HeaderDataFiles/';
 export const fileNameOf = (path: string): string => path.slice(path.lastIndexOf(folder) + folder.length);
 
-/** Lets the server write the files of a calendar anew. */
+/** Asks the server to write the files of a calendar again. */
 export async function syncHeaderDataFiles(files: readonly string[]): Promise<void> {
   for (const path of files)
     await askSuite({
@@ -20,20 +20,20 @@ export async function syncHeaderDataFiles(files: readonly string[]): Promise<voi
     });
 }
 
-/** Gives the user the spreadsheets with the visible entries. */
+/** Saves the server's spreadsheets of a calendar for the user. */
 export async function downloadExcelFiles(files: readonly string[], objName: string, name: string): Promise<void> {
   for (const [index, path] of files.entries()) {
     const fileName = fileNameOf(path);
     const parameters = { fileName, objName, downloadName: name };
     const file = await askFile({ servlet: 'CalendarDownloadServlet', parameters });
     const ending = fileName.slice(fileName.lastIndexOf('.'));
-    await DeviceFileUtil.handOut(file, `${name}${index ? `_${index + 1}` : ''}${ending}`, 'MS_EXCEL');
+    await DeviceFileUtil.saveForUser(file, `${name}${index ? `_${index + 1}` : ''}${ending}`, 'MS_EXCEL');
   }
 }
 
 /** The calendar of the device that gets the entries. */
 const deviceCalendar = 'Velto';
-const notes = 'Planned in Velto';
+const entryDescription = 'Planned in Velto';
 
 /**
  * Writes entries as a calendar file. Calendar programs find an entry by its id, so a later export replaces an earlier
@@ -52,24 +52,32 @@ function writeCalendarFile(entries: readonly Appointment[]): string {
     time('DTEND', end, allDay),
     `SUMMARY:${escape(title)}`,
     `LOCATION:${escape(location)}`,
-    `DESCRIPTION:${notes}`,
+    `DESCRIPTION:${entryDescription}`,
     'END:VEVENT',
   ]);
   return ['BEGIN:VCALENDAR', 'VERSION:2.0', `PRODID:${deviceCalendar}`, ...events, 'END:VCALENDAR', ''].join('\r\n');
 }
 
-/** Puts entries into the device's own calendar, one after the other. Gives the titles of those that it refuses. */
+/** Writes entries into the device's own calendar. Returns the titles of those that it refuses. */
 export async function createCurrentEvent(entries: readonly Appointment[], name: string): Promise<string[]> {
   if (!hasNativeShell()) {
     const file = new Blob([writeCalendarFile(entries)], { type: 'text/calendar' });
-    await DeviceFileUtil.handOut(file, `${name}.ics`, '');
+    await DeviceFileUtil.saveForUser(file, `${name}.ics`, '');
     return [];
   }
   const refused: string[] = [];
   for (const { id, title, location, start, end, allDay } of entries) {
     const [from, to] = [start, end].map((date) => dayText(date, '-') + (allDay ? '' : ` ${timeText(date)}`));
     try {
-      await nativeShell.exec('Calendar', 'createEvent', [deviceCalendar, id, title, location, notes, from, to]);
+      await nativeShell.exec('Calendar', 'createEvent', [
+        deviceCalendar,
+        id,
+        title,
+        location,
+        entryDescription,
+        from,
+        to,
+      ]);
     } catch (error) {
       writeLog(`Exception in createCurrentEvent method:: ${messageOf(error)}`);
       refused.push(title);

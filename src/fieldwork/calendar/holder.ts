@@ -16,7 +16,9 @@ export class CalendarHolder {
   /** The name of the calendar's owner. */
   calendarFor = '';
   actions: CalendarAction[] = [];
+  /** "baseline": the plan can only be viewed. */
   planMode = '';
+  /** Argument for the summary of the month, which floats over the calendar; empty if there is none. */
   frame = '';
   definition: CalendarDefinition | null = null;
 

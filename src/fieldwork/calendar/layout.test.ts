@@ -18,8 +18,8 @@ test('an entry with a bad date is left out and told; times may be short', () => 
     ['odd', '06/05/2024 25:00', ''],
     ['short', '06/05/2024 9:5', '06/05/2024 10:00:00'],
   );
-  const told = entries.map(({ title, start, end }) => [title, start.toTimeString().slice(0, 8), end.getDate()]);
-  expect(told).toEqual([
+  const days = entries.map(({ title, start, end }) => [title, start.toTimeString().slice(0, 8), end.getDate()]);
+  expect(days).toEqual([
     ['day', '00:00:00', 8],
     ['short', '09:05:00', 6],
   ]);

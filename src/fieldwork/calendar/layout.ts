@@ -4,14 +4,15 @@ import { minutesOf, type Period } from './dates.ts';
 
 const dayLength = 24 * 3_600_000;
 
-/** Whether an entry stands above the hours: it takes whole days, or goes on over midnight. */
+/** True if an entry stands above the hours, because it takes whole days or goes on over midnight. */
 export const isMultiDay = ({ allDay, start, end }: Appointment): boolean =>
   allDay ||
   end.getTime() - start.getTime() > dayLength ||
   new Date(Math.max(end.getTime() - 1, start.getTime())).getDate() !== start.getDate();
 
 /**
- * An entry between the hours of one day, in minutes since midnight; its place in the day's width counts from 0 to 1.
+ * The place of an entry between the hours of a day: `from` and `to` in minutes since midnight, `left` and `width` as
+ * shares of the day's width.
  */
 export interface TimedEntry {
   entry: Appointment;
@@ -22,15 +23,15 @@ export interface TimedEntry {
 }
 
 /** The shortest entry that is drawn, in minutes, so that there is room for its title. */
-const shortest = 20;
+const minLength = 20;
 
 /** Places the entries of one day, which come in their order. Those that overlap share the width of the day. */
 export function placeTimed(entries: readonly Appointment[]): TimedEntry[] {
   const placed: TimedEntry[] = [];
-  /** A group of entries that overlap, by the column in which they stand. */
+  /** The columns of a group of entries that overlap. */
   let columns: TimedEntry[][] = [];
   let groupEnd = 0;
-  const close = () => {
+  const placeGroup = () => {
     columns.forEach((column, index) => {
       for (const one of column) {
         // An entry also takes the free columns on its right.
@@ -44,21 +45,21 @@ export function placeTimed(entries: readonly Appointment[]): TimedEntry[] {
     columns = [];
   };
   for (const entry of entries) {
-    const from = Math.min(minutesOf(entry.start), 24 * 60 - shortest);
-    const to = Math.max(from + shortest, minutesOf(entry.end) || (entry.end > entry.start ? 24 * 60 : 0));
+    const from = Math.min(minutesOf(entry.start), 24 * 60 - minLength);
+    const to = Math.max(from + minLength, minutesOf(entry.end) || (entry.end > entry.start ? 24 * 60 : 0));
     const one = { entry, from, to, left: 0, width: 1 };
-    if (from >= groupEnd) close();
+    if (from >= groupEnd) placeGroup();
     groupEnd = Math.max(columns.length ? groupEnd : 0, to);
     const free = columns.find((column) => column.at(-1)!.to <= from);
     if (free) free.push(one);
     else columns.push([one]);
     placed.push(one);
   }
-  close();
+  placeGroup();
   return placed;
 }
 
-/** An entry as a bar over days of one row. */
+/** The place of an entry that is drawn as a bar over days of one row. */
 export interface Bar {
   entry: Appointment;
   /** Place of its first day in the row, and how many days of the row it covers. */
@@ -68,24 +69,24 @@ export interface Bar {
   line: number;
 }
 
-/** Stacks entries over the days of a row of at most 30: each in the first line that is free there. */
+/** Places entries as bars over the days of a row, each in the first line that is free. A row has at most 30 days. */
 export function stackBars(entries: readonly Appointment[], { first, days }: Period): Bar[] {
   /** The taken days of each line, with one bit for each day. */
   const lines: number[] = [];
   return entries.flatMap((entry) => {
     const last = differenceInCalendarDays(Math.max(entry.end.getTime() - 1, entry.start.getTime()), first);
     const day = Math.max(0, differenceInCalendarDays(entry.start, first));
-    const to = Math.min(days - 1, last);
-    if (to < day) return [];
-    const taken = (2 << to) - (1 << day);
+    const lastDay = Math.min(days - 1, last);
+    if (lastDay < day) return [];
+    const taken = (2 << lastDay) - (1 << day);
     let line = lines.findIndex((others) => !(others & taken));
     if (line < 0) line = lines.length;
     lines[line] = (lines[line] ?? 0) | taken;
-    return [{ entry, day, days: to - day + 1, line }];
+    return [{ entry, day, days: lastDay - day + 1, line }];
   });
 }
 
-/** Entries of one day in their order: those that stand above the hours, and those between them. */
+/** The entries of a day in their order: `long` ones stand above the hours, `timed` ones between them. */
 export interface DayEntries {
   long: readonly Appointment[];
   timed: readonly Appointment[];
@@ -102,16 +103,18 @@ export function indexDays(entries: readonly Appointment[]): DayIndex {
     let day = startOfDay(entry.start);
     do {
       const time = day.getTime();
-      let known = index.get(time);
-      if (!known) index.set(time, (known = { long: [], timed: [] }));
-      known[kind].push(entry);
+      let entriesOfDay = index.get(time);
+      if (!entriesOfDay) index.set(time, (entriesOfDay = { long: [], timed: [] }));
+      entriesOfDay[kind].push(entry);
       day = startOfDay(addDays(day, 1));
     } while (day < entry.end);
   }
   return index;
 }
 
-/** Fills the lines of a week, long entries first, and counts what each day has no room for. */
+/**
+ * Places the entries of a week in its lines, long ones first. `hidden` counts the entries of each day without a place.
+ */
 export function fillWeek(
   week: readonly DayEntries[],
   period: Period,

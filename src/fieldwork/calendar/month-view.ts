@@ -1,22 +1,22 @@
 import { addDays, differenceInCalendarDays, isToday } from 'date-fns';
 import { VeltoGlobal } from '../../base/index.ts';
 import type { Appointment } from '../../contract/index.ts';
-import { h, type Drag, type Touched } from '../../kit/index.ts';
+import { h, type Drag, type PressPoint } from '../../kit/index.ts';
 import { dayKey, type Month } from './data.ts';
 import { dayName, daysOf, dayText } from './dates.ts';
 import { drawBar } from './entries.ts';
 import { emptyDay, fillWeek, type DayEntries } from './layout.ts';
 import { CalendarPage, type Move, type PageHost } from './page.ts';
 
-/** Height of an entry with the space under it, of a day's number, and of the days' names. */
+/** Height in rem of an entry with the space under it, of a day's number, and of the days' names. */
 const lineHeight = 1.5;
 
-/** A month in whole weeks. Entries that do not fit into a day are counted. */
+/** A month in whole weeks. A day shows the number of entries that it has no room for. */
 export class MonthView extends CalendarPage {
   private readonly days = daysOf(this.period);
   private readonly weeks: HTMLElement[];
-  /** The number of entries that fit into a day above each other, beside the count of the rest. */
-  private lines = -1;
+  /** The number of entries that fit into a day above the count of the others; -1 before the first drawing. */
+  private lineCount = -1;
 
   constructor(date: Date, host: PageHost) {
     super(date, 'MONTHLY', host);
@@ -38,10 +38,10 @@ export class MonthView extends CalendarPage {
     const room = Math.floor((week - line - 4) / line);
     this.element.classList.toggle('cal-tight', room < 1);
     // One line is left for the count.
-    const lines = Math.max(0, room - 1);
-    if (lines === this.lines) return;
-    const isDrawn = this.lines >= 0;
-    this.lines = lines;
+    const lineCount = Math.max(0, room - 1);
+    if (lineCount === this.lineCount) return;
+    const isDrawn = this.lineCount >= 0;
+    this.lineCount = lineCount;
     if (isDrawn) this.redraw();
   }
 
@@ -49,14 +49,14 @@ export class MonthView extends CalendarPage {
     for (const [index, week] of this.weeks.entries()) {
       if (index) yield;
       const days = this.days.slice(index * 7, index * 7 + 7);
-      const known = days.map((day) => month?.days.get(day.getTime()) ?? emptyDay);
-      const { bars, hidden } = fillWeek(known, { first: days[0]!, days: 7 }, this.lines);
+      const entriesByDay = days.map((day) => month?.days.get(day.getTime()) ?? emptyDay);
+      const { bars, hidden } = fillWeek(entriesByDay, { first: days[0]!, days: 7 }, this.lineCount);
       week.replaceChildren(
-        ...days.map((day, at) => this.drawDay(day, known[at]!, month?.holidays.get(day.getTime()))),
+        ...days.map((day, at) => this.drawDay(day, entriesByDay[at]!, month?.holidays.get(day.getTime()))),
         h(
           'div',
           { class: 'canvas', 'aria-hidden': 'true' },
-          ...bars.map((bar) => this.keep(bar.entry, drawBar('div', bar))),
+          ...bars.map((bar) => this.linkEntry(bar.entry, drawBar('div', bar))),
           ...hidden.flatMap((count, at) => (count ? [this.drawMore(count, at)] : [])),
         ),
       );
@@ -69,7 +69,7 @@ export class MonthView extends CalendarPage {
     const isOther = day.getMonth() !== this.date.getMonth();
     const today = isToday(day) ? '-today' : '';
     const kind = holiday ? '-holiday' : '';
-    const told = [
+    const labelParts = [
       `${dayName(day)} ${day.getDate()} ${dayText(day).slice(3)}`,
       holiday,
       count ? `${count} ${count === 1 ? 'entry' : 'entries'}` : '',
@@ -81,7 +81,7 @@ export class MonthView extends CalendarPage {
         id: isOther ? null : `${dayText(day, '-')}-${this.host.calObjName}`,
         class: `cal-label dayCellLabel${kind}${today}${isOther ? '-disabled' : ''}`,
         'data-day': day.getTime(),
-        'aria-label': told.filter(Boolean).join(', '),
+        'aria-label': labelParts.filter(Boolean).join(', '),
         tabindex: -1,
       },
       String(day.getDate()),
@@ -92,24 +92,28 @@ export class MonthView extends CalendarPage {
   }
 
   private drawMore(count: number, day: number): HTMLElement {
-    const text = this.lines ? `+${count} more` : String(count);
-    return h('div', { class: 'moreAppointments', style: `grid-column:${day + 1};grid-row:${this.lines + 1}` }, text);
+    const text = this.lineCount ? `+${count} more` : String(count);
+    return h(
+      'div',
+      { class: 'moreAppointments', style: `grid-column:${day + 1};grid-row:${this.lineCount + 1}` },
+      text,
+    );
   }
 
-  /** Marks the day that the user has tapped. Keys go on from there. */
+  /** Marks the day that the user has tapped. Arrow keys start from it. */
   markDay(): void {
     const { highlightedDate } = this.host;
-    const wanted = highlightedDate && String(dayKey(highlightedDate));
+    const markedKey = highlightedDate && String(dayKey(highlightedDate));
     const labels = [...this.element.querySelectorAll<HTMLElement>('[data-day]')];
     for (const label of labels) {
-      const isMarked = label.dataset.day === wanted;
+      const isMarked = label.dataset.day === markedKey;
       label.classList.toggle('dayCellLabel-Selected', isMarked);
       label.ariaPressed = String(isMarked);
-      if (isMarked && this.isOpen) this.letIn(label);
+      if (isMarked && this.isOpen) this.setFocusStop(label);
     }
   }
 
-  protected get firstStop(): HTMLElement | null {
+  protected get firstFocusStop(): HTMLElement | null {
     return this.element.querySelector('[data-day][aria-pressed=true]') ?? this.element.querySelector('[data-day][id]');
   }
 
@@ -123,16 +127,16 @@ export class MonthView extends CalendarPage {
     return (week >= 0 && day >= 0 && day < 7 && this.days[week * 7 + day]) || null;
   }
 
-  carry(entry: Appointment, element: HTMLElement, { x, y }: Touched, moved: (move: Move) => void): Drag {
+  startDrag(entry: Appointment, element: HTMLElement, { x, y }: PressPoint, onMove: (move: Move) => void): Drag {
     const from = this.timeAt(x, y);
     let days = 0;
-    const mark = (day: Date | null) => {
+    const markTarget = (day: Date | null) => {
       for (const cell of this.element.querySelectorAll('.cal-target')) cell.classList.remove('cal-target');
       const label = day && this.element.querySelector(`[data-day="${dayKey(day)}"]`);
       label?.parentElement?.classList.add('cal-target');
     };
     const cancel = () => {
-      mark(null);
+      markTarget(null);
       element.classList.remove('cal-held');
       element.style.transform = '';
     };
@@ -142,11 +146,11 @@ export class MonthView extends CalendarPage {
         element.style.transform = `translate(${right}px, ${down}px)`;
         const day = this.timeAt(x + right, y + down);
         days = from && day ? differenceInCalendarDays(day, from) : 0;
-        mark(day);
+        markTarget(day);
       },
       drop() {
         cancel();
-        if (days) moved({ entry, start: addDays(entry.start, days), end: addDays(entry.end, days) });
+        if (days) onMove({ entry, start: addDays(entry.start, days), end: addDays(entry.end, days) });
       },
       cancel,
     };

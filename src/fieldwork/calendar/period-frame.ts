@@ -4,19 +4,19 @@ import { suiteAddress } from '../../net/index.ts';
 /** The suite's own summary of a month, floating over the calendar. The user moves it out of his way. */
 export class PeriodFrame extends Widget {
   private readonly frame = h('iframe', { class: 'Frame-Calendar', title: 'Summary of the month' });
-  private place = { right: 0, down: 0 };
+  private offset = { right: 0, down: 0 };
 
   constructor(private readonly argument: string) {
     const handle = h('div', { id: 'dragPositioner', class: 'dbrDraggerIcon' });
     super(h('div', { id: 'calendarDbrFrame' }, handle));
     this.element.append(this.frame);
-    const put = ({ right, down }: { right: number; down: number }) =>
-      (this.element.style.transform = `translate(${this.place.right + right}px, ${this.place.down + down}px)`);
+    const shiftBy = ({ right, down }: { right: number; down: number }) =>
+      (this.element.style.transform = `translate(${this.offset.right + right}px, ${this.offset.down + down}px)`);
     onPointer(this, {
       pull: () => ({
-        move: put,
-        drop: ({ right, down }) => (this.place = { right: this.place.right + right, down: this.place.down + down }),
-        cancel: () => put({ right: 0, down: 0 }),
+        move: shiftBy,
+        drop: ({ right, down }) => (this.offset = { right: this.offset.right + right, down: this.offset.down + down }),
+        cancel: () => shiftBy({ right: 0, down: 0 }),
       }),
     });
     handle.style.touchAction = 'none';

@@ -30,31 +30,32 @@ import { addTime, periodOf, periodText } from './dates.ts';
 import type { CalendarHolder } from './holder.ts';
 import type { Move } from './page.ts';
 
-const box = () => VeltoAlertBox.getInstance();
-const tell = (message: string) => box().showAlert(message);
+const alertBox = () => VeltoAlertBox.getInstance();
+const showAlert = (message: string) => alertBox().showAlert(message);
 const noDeleteRight = 'You are not authorized user to delete transaction.';
 const noUpdateRight = 'You are not authorized user to edit transaction.';
 
-/** The reasons why a closed plan cannot be changed, by its state. */
-const plans: Record<string, { edit: string; remove: string }> = {
+/** Why the entries of a closed plan cannot be changed, by the plan's state: "Y" confirmed, "F" submitted. */
+const planRefusals: Record<string, { edit: string; remove: string }> = {
   Y: { edit: 'You cannot edit confirmed plan', remove: 'Confirmed plan cannot be deleted' },
   F: { edit: 'You cannot edit submitted plan', remove: 'Submitted plan cannot be deleted' },
 };
 
+/** True for the objects of open slots, in which the user can plan something. */
 export const isSlot = (objName: string) => objName.toLowerCase().includes(slotMark);
 
 /** The reason why an entry cannot be moved; empty if it can. */
 export function getLock({ id, readOnly }: Appointment, { confirmed = '', defaultTransMode = '' }: Partial<Month> = {}) {
   const { objName } = readEntryId(id);
   if (readOnly || defaultTransMode === 'V' || objName === viewOnlyObject || isSlot(objName)) return noUpdateRight;
-  return plans[confirmed]?.edit ?? '';
+  return planRefusals[confirmed]?.edit ?? '';
 }
 
-/** Asks which actions the user may perform. If the answer is unusable, the server's last one counts. */
+/** Asks which actions the user may perform. If the answer cannot be read, the server's last one counts. */
 export async function askActions(name: string, parameters: Parameters, quiet = false): Promise<CalendarActions> {
   const question = { servlet: calendarServlet, parameters: { ACTION: 'GET_ACTIONS', ...parameters }, name, quiet };
   try {
-    return readCalendarActions(await askCached({ ...question, tellsRights: true }));
+    return readCalendarActions(await askCached({ ...question, holdsRights: true }));
   } catch (error) {
     const last = error instanceof SuiteFailure && error.reason === 'answer' && (await findCached(name));
     if (!last) throw error;
@@ -65,13 +66,13 @@ export async function askActions(name: string, parameters: Parameters, quiet = f
 /** The user's actions on the entries of one calendar. */
 export class VeltoCalendarUtility {
   readonly data: CalendarData;
-  private isAtWork = false;
+  private isBusy = false;
 
   constructor(readonly holder: CalendarHolder) {
     this.data = new CalendarData(holder);
   }
 
-  /** Gets the definition of the calendar: its entries, and the people whose calendars can be chosen. */
+  /** Loads the definition of the calendar: its object and views, and how the user finds the calendars of others. */
   async getBrowseDataDef(): Promise<void> {
     const { holder } = this;
     const parameters = { calObjName: holder.calObjName, ACTION: 'GET_BROW_DATA_DEF', VIEW_MODE: 'G' };
@@ -88,15 +89,15 @@ export class VeltoCalendarUtility {
   }
 
   /**
-   * State of the plan to which an entry belongs: that of its own month. As long as that month is not known, the suite's
-   * mark at the entry counts.
+   * The plan to which an entry belongs: that of its own month. Until that month is loaded, the plan counts as open; the
+   * entry itself may still be marked as read-only.
    */
   private planOf({ start }: Appointment): Partial<Month> {
-    const own = this.data.monthOf(start);
-    return own ?? { ...this.month, confirmed: '' };
+    const ownMonth = this.data.monthOf(start);
+    return ownMonth ?? { ...this.month, confirmed: '' };
   }
 
-  /** The same before a change. The entry's month is loaded first, so that the state is certain. */
+  /** The plan to which an entry belongs. Loads its month first, so that the state is certain before a change. */
   private async findPlan(entry: Appointment): Promise<Partial<Month>> {
     if (!this.data.monthOf(entry.start)) await this.data.load(entry.start);
     return this.planOf(entry);
@@ -112,27 +113,27 @@ export class VeltoCalendarUtility {
       if (objName === viewOnlyObject || defaultTransMode.includes('V')) return open('V');
       if (isSlot(objName)) return this.fillSlot(entry);
       const rights = await this.getRightsChars(objName);
-      const refusal = plans[confirmed]?.edit;
+      const refusal = planRefusals[confirmed]?.edit;
       if (rights.has('E') && !refusal) return open('E');
       if (rights.has('V')) return open('V', rights.has('E') ? refusal : '');
-      await tell((rights.has('E') && refusal) || 'You are not authorized user to view transaction.');
+      await showAlert((rights.has('E') && refusal) || 'You are not authorized user to view transaction.');
     });
   }
 
-  /** Learns what the user may do with new entries, for a time without a network. */
+  /** Loads the rights for new entries, so that the device has them when there is no network. */
   async prepare(): Promise<void> {
     const object = this.month?.objects[0];
     if (object) await this.getRightsChars(object.objName, true).catch((error) => debugLog(messageOf(error)));
   }
 
-  /** Begins a new entry at that time. */
+  /** Opens the editor for a new entry, if the user may add one. */
   addEntry(start: Date): Promise<void> {
     return this.run(async () => {
-      const known = this.month ?? this.data.anyMonth;
-      if (!known) throw new Error('The calendar is not on this device yet.');
-      const [object] = known.objects;
-      if (object && (await this.getRightsChars(object.objName)).has('A')) await this.add(object, start);
-      else await tell('You are not authorized user to add transaction.');
+      const month = this.month ?? this.data.anyMonth;
+      if (!month) throw new Error('The calendar is not on this device yet.');
+      const [object] = month.objects;
+      if (object && (await this.getRightsChars(object.objName)).has('A')) await this.openNewEntry(object, start);
+      else await showAlert('You are not authorized user to add transaction.');
     });
   }
 
@@ -143,14 +144,14 @@ export class VeltoCalendarUtility {
       const lock =
         getLock(entry, await this.findPlan(entry)) ||
         ((await this.getRightsChars(objName)).has('E') ? '' : noUpdateRight);
-      if (lock) return tell(lock);
-      if (!(await box().showConfirm(`Are you sure you want to update the calendar entry"${entry.title}"`))) return;
+      if (lock) return showAlert(lock);
+      if (!(await alertBox().showConfirm(`Are you sure you want to update the calendar entry"${entry.title}"`))) return;
       const answer = await this.send('SAVE_DATA', this.objName, {
         id: entryKey(readEntryId(entry.id)),
         eventStartDate: this.write(start),
         eventEndDate: this.write(entry.allDay ? addDays(end, -1) : end),
       });
-      if (!this.isDone(answer)) await tell(`${entry.title} could not be moved.`);
+      if (!this.hasSucceeded(answer)) await showAlert(`${entry.title} could not be moved.`);
       await this.data.renew();
     });
   }
@@ -160,28 +161,28 @@ export class VeltoCalendarUtility {
       const { objName, tranId } = readEntryId(entry.id);
       const { confirmed = '', defaultTransMode = 'V' } = await this.findPlan(entry);
       if (objName === viewOnlyObject || isSlot(objName)) return;
-      if (!defaultTransMode || defaultTransMode === 'V') return tell(noDeleteRight);
-      if (plans[confirmed]) return tell(plans[confirmed].remove);
-      if (!(await this.getRightsChars(objName)).has('D')) return tell(noDeleteRight);
-      if (!(await box().showConfirm(`Are you sure you want to delete calendar entry"${entry.title}"`))) return;
+      if (!defaultTransMode || defaultTransMode === 'V') return showAlert(noDeleteRight);
+      if (planRefusals[confirmed]) return showAlert(planRefusals[confirmed].remove);
+      if (!(await this.getRightsChars(objName)).has('D')) return showAlert(noDeleteRight);
+      if (!(await alertBox().showConfirm(`Are you sure you want to delete calendar entry"${entry.title}"`))) return;
       const answer = await this.send('DEL_TRAN', this.objName, {
         OBJ_NAME: objName,
         id: entryKey({ objName, tranId }),
         pkValues: entry.pkValues || `${this.writeDay(entry.start)},${this.holder.userArg || VeltoConstants.userId}`,
         lineNo: entry.linenoFldValues || undefined,
       });
-      if (!this.isDone(answer)) await tell(`${entry.title} could not be deleted.`);
+      if (!this.hasSucceeded(answer)) await showAlert(`${entry.title} could not be deleted.`);
       await this.data.renew();
     });
   }
 
-  /** Hands in the month around what shows ("F"), or confirms it ("C"). */
+  /** Submits the plan of the shown month ("F"), or confirms it ("C"). */
   closePlan(action: 'C' | 'F'): Promise<void> {
     return this.run(async () => {
       const { date, userArg } = this.holder;
       const verb = action === 'C' ? 'confirm' : 'submit';
       if (
-        !(await box().showConfirm(
+        !(await alertBox().showConfirm(
           `Are you sure you want to ${verb} the plan of ${periodText('MONTHLY', periodOf('MONTHLY', date), date)}`,
         ))
       )
@@ -192,21 +193,21 @@ export class VeltoCalendarUtility {
         this.holder.calObjName,
         parameters,
       );
-      await tell(words);
+      await showAlert(words);
       await this.data.renew();
     });
   }
 
   /** Runs one action at a time, so that a second tap does nothing. */
   private async run(work: () => Promise<unknown>): Promise<void> {
-    if (this.isAtWork) return;
-    this.isAtWork = true;
+    if (this.isBusy) return;
+    this.isBusy = true;
     try {
       await work();
     } catch (error) {
       tellFailure(error, 'Error while getting object details:- ');
     } finally {
-      this.isAtWork = false;
+      this.isBusy = false;
     }
   }
 
@@ -222,11 +223,11 @@ export class VeltoCalendarUtility {
     return formatDate(date, VeltoConstants.applDateFormat);
   }
 
-  private isDone(answer: string): boolean {
+  private hasSucceeded(answer: string): boolean {
     return answer.trim() !== '' && answer.trim() !== calendarRefusal;
   }
 
-  /** Each request has parameters of its own: nothing of an earlier one goes along. */
+  /** Asks the server to perform an action. Returns its answer. */
   private send(ACTION: string, calObjName: string, parameters: Parameters): Promise<string> {
     const common = { calObjName, ACTION, VIEW_MODE: 'G', VIEW_TYPE: this.holder.targetView };
     return askSuite({ servlet: calendarServlet, method: 'POST', parameters: { ...common, ...parameters } });
@@ -240,24 +241,24 @@ export class VeltoCalendarUtility {
   }
 
   private findObject(objName: string): EntryObject {
-    const known = this.month?.objects.find((object) => object.objName === objName);
-    return known ?? EntryObject.of({ objName, title: objName });
+    const ownObject = this.month?.objects.find((object) => object.objName === objName);
+    return ownObject ?? EntryObject.of({ objName, title: objName });
   }
 
-  /** Fills an open slot with the object that the server names for it, unless an entry begins there already. */
+  /** Opens a new entry in an open slot, of the object that the server names, unless another entry begins then. */
   private async fillSlot({ id, start }: Appointment): Promise<void> {
     const { objName } = readEntryId(id);
     const others = this.month?.entries ?? [];
     if (others.some((other) => readEntryId(other.id).objName !== objName && isEqual(other.start, start)))
-      return tell('Something is planned at this time already.');
+      return showAlert('Something is planned at this time already.');
     const dates = { currDate: this.write(this.holder.date), eventDate: this.write(start) };
     const answer = await this.send('GET_OBJNAME', this.objName, dates);
     const [object] = EntryObject.readAll(new DOMParser().parseFromString(answer, 'text/xml'));
     if (!object) throw new Error('There is nothing to add here.');
-    await this.add(object, start);
+    await this.openNewEntry(object, start);
   }
 
-  private add(object: EntryObject, start: Date): Promise<void> {
+  private openNewEntry(object: EntryObject, start: Date): Promise<void> {
     const { startColumn, endColumn, wholeDays } = object;
     const write = (time: Date) => (wholeDays ? this.writeDay(time) : this.write(time));
     const presets: Record<string, string> = { [startColumn]: write(start), [endColumn]: write(addTime(start, 60)) };

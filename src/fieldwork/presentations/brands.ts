@@ -47,7 +47,7 @@ export class Brands extends Panel {
     sheets.FieldWorkSheet.ensureInjected().catch(tellFailure);
     void this.load();
     // The list of waiting transactions needs the object's metadata to name the plays in it.
-    loadObjDetails(playObject, '', true).catch((error) => writeLog(messageOf(error)));
+    loadObjDetails(playObject, { quiet: true }).catch((error) => writeLog(messageOf(error)));
   }
 
   private async load(): Promise<void> {
@@ -67,13 +67,13 @@ export class Brands extends Panel {
     if (!brands.length) this.note.textContent = 'There are no brands to present.';
   }
 
-  /** Leaves the rows that hold the text. Where none does, all of them stay, and the text is ready to be typed anew. */
+  /** Shows the brands whose names contain the typed text. If there are none, all stay and the text is selected. */
   searchValue(): void {
-    const wanted = this.box.value.trim().toLowerCase();
-    const found = this.rows.filter(({ brand }) => brand.brand_name.toLowerCase().includes(wanted));
-    for (const row of this.rows) row.element.hidden = found.length > 0 && !found.includes(row);
-    this.note.textContent = found.length ? '' : `No brand is called ${this.box.value.trim()}.`;
-    if (!found.length) this.box.select();
+    const searchText = this.box.value.trim().toLowerCase();
+    const matches = this.rows.filter(({ brand }) => brand.brand_name.toLowerCase().includes(searchText));
+    for (const row of this.rows) row.element.hidden = matches.length > 0 && !matches.includes(row);
+    this.note.textContent = matches.length ? '' : `No brand is called ${this.box.value.trim()}.`;
+    if (!matches.length) this.box.select();
   }
 
   private async open(row: BrandRow): Promise<void> {

@@ -10,26 +10,26 @@ import { VisualAidPlayer } from './visual-aid-player.ts';
 
 /**
  * Shows a presentation over the page, and resolves when the user has closed it. A film starts by itself if the browser
- * lets it; `played` runs when it does, and at once for all other files.
+ * lets it, or else the user starts it. `onPlay` runs when it plays, and at once for all other files.
  */
-const showInPage = ({ brand_doc_id: ID, file_name: NAME }: Brand, played: () => void): Promise<void> =>
+const showInPage = ({ brand_doc_id: ID, file_name: NAME }: Brand, onPlay: () => void): Promise<void> =>
   new Promise((resolve) => {
     const plugin = new ContentPlugin();
     plugin.init({ CONTENTS: [{ ID, NAME }], VIEW_ONLY: true });
     const view = plugin.getViewUI();
     view.onDispose(resolve);
-    if (contentTypeOf(extensionOf(NAME)) !== 'VIDEO') return played();
+    if (contentTypeOf(extensionOf(NAME)) !== 'VIDEO') return onPlay();
     // Events of a film do not bubble.
-    view.element.addEventListener('playing', played, { capture: true, once: true });
+    view.element.addEventListener('playing', onPlay, { capture: true, once: true });
     const start = ({ target }: Event) =>
       (target as HTMLMediaElement).play().catch((error) => debugLog(`The user starts the film: ${messageOf(error)}`));
     view.element.addEventListener('loadedmetadata', (event) => void start(event), { capture: true });
   });
 
-/** One play of a brand's presentation: it is shown, noted, and asked about. The suite keeps one record of it. */
+/** One play of a brand's presentation: it is shown and reported to the suite, and the user can enter feedback. */
 export class PresentationPlayback {
   private readonly startedAt = new Date();
-  /** The play without feedback, for a device without a network. Its id is that of the play. */
+  /** Reports the play without feedback if there is no network. Its offline id is the id of the play. */
   private readonly transaction: MVeltoOffline;
   private hasFeedback = false;
 
@@ -39,21 +39,21 @@ export class PresentationPlayback {
   }
 
   /**
-   * Plays the presentation. When the user is back, this resolves to whether it was played. The device's own player does
+   * Shows the presentation. Resolves when the user has closed it: true if it was played. The device's own player does
    * not report its end, so there it resolves as soon as the player is open. Rejects if there is nothing to play.
    */
   async play(): Promise<boolean> {
     const { brand } = this;
     if (hasNativeShell()) {
       await playOnDevice(await bringToDevice(brand), brand);
-      void this.note();
+      void this.reportPlay();
       return true;
     }
     if (!VeltoGlobal.getInstance().isHostedMode()) await keepCopy(brand);
     let isPlayed = false;
     await showInPage(brand, () => {
       isPlayed = true;
-      void this.note();
+      void this.reportPlay();
     });
     return isPlayed;
   }
@@ -63,7 +63,7 @@ export class PresentationPlayback {
   }
 
   /** Reports the play to the suite, now or as soon as there is a network. */
-  private async note(): Promise<void> {
+  private async reportPlay(): Promise<void> {
     const { brand, transaction } = this;
     const parameters = { OBJ_NAME: detailing.objName, REF_ID: brand.brand_doc_id, PLAY_ID: transaction.offlineId };
     try {

@@ -7,7 +7,7 @@ import { VeltoGlobal } from '../../base/index.ts';
 import { isPresentation } from '../../bridges/index.ts';
 import type { PresentationFlow } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
-import { listKept, sync } from '../../offline/index.ts';
+import { listWaiting, sync } from '../../offline/index.ts';
 import { contribute } from '../../plugins/contribution.ts';
 import { Brands } from './index.ts';
 
@@ -75,13 +75,13 @@ test('a presentation that was played before plays without a network; what was sa
   state.offline = true;
   play('Linden Tea');
   const alert = vi.mocked(VeltoAlertBox.getInstance().showAlert);
-  const told = /^No presentation for selected Brand : Linden Tea\.\nThis functionality requires network/;
-  await vi.waitFor(() => expect(alert).toHaveBeenCalledWith(expect.stringMatching(told)));
+  const message = /^No presentation for selected Brand : Linden Tea\.\nThis functionality requires network/;
+  await vi.waitFor(() => expect(alert).toHaveBeenCalledWith(expect.stringMatching(message)));
   play('Harbour Oats');
   await find('.contentPluginPopup canvas');
   (await find('.contentPluginPopup .icon-back')).click();
   await answer('Takes a box');
-  expect(await listKept()).toHaveLength(1);
+  expect(await listWaiting()).toHaveLength(1);
   suite.network = true;
   state.offline = false;
   await sync();

@@ -27,7 +27,7 @@ export class VisualAidPlayer extends DialogPopup {
       event.preventDefault();
       void this.submit();
     });
-    // Escape, and the device's way back.
+    // The event comes from the Escape key and the device's Back button.
     this.element.addEventListener(
       'cancel',
       (event) => {

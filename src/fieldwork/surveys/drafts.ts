@@ -6,7 +6,7 @@ type Values = [name: string, value: string][];
 /** Answers by survey. */
 type Drafts = Record<string, Values>;
 
-/** Answers to surveys that are not finished yet: a phone call in the middle of sixty questions costs none of them. */
+/** Answers to unfinished surveys. They are on the device, so that none is lost when the app is closed. */
 export class SurveyDrafts {
   private readonly stored: UserWork;
 
@@ -19,7 +19,8 @@ export class SurveyDrafts {
     return values && new Map(values);
   }
 
-  get begun(): Promise<string[]> {
+  /** Ids of the surveys that have answers. */
+  get begunIds(): Promise<string[]> {
     return this.stored.readJson<Drafts>({}).then(Object.keys);
   }
 
@@ -27,8 +28,8 @@ export class SurveyDrafts {
   async keep(surveyId: string, answers: SurveyAnswer[] | null): Promise<void> {
     try {
       const { [surveyId]: _, ...others } = await this.stored.readJson<Drafts>({});
-      const own = answers && { [surveyId]: answers.map(({ name, value }): [string, string] => [name, value]) };
-      await this.stored.save(JSON.stringify({ ...others, ...own }));
+      const draft = answers && { [surveyId]: answers.map(({ name, value }): [string, string] => [name, value]) };
+      await this.stored.save(JSON.stringify({ ...others, ...draft }));
     } catch (error) {
       writeLog(`The answers are not kept on this device: ${messageOf(error)}`);
     }

@@ -5,12 +5,12 @@ import { sheets } from '../../styles/index.ts';
 import { confirmLoss, NavigationGrid, WallToWallPanel } from '../../widgets/index.ts';
 import { SurveyControls } from './page/controls.ts';
 import { createDateFields } from './page/dates.ts';
-import { SuitePage, type Missing } from './page/page.ts';
+import { SuitePage, type MissingAnswer } from './page/page.ts';
 import { createPictureFunctions } from './page/pictures.ts';
 import { SurveySearch } from './page/search.ts';
 import './surveys.css';
 
-/** Whether the device is a phone. There sliders stand upright, because the questions leave no room beside them. */
+/** True on a phone, where sliders stand upright because there is no room beside the questions. */
 function isPhone(): boolean {
   const { userAgent } = navigator;
   return /iPhone/.test(userAgent) || /Android.*Mobile/.test(userAgent);
@@ -19,8 +19,8 @@ function isPhone(): boolean {
 /** A page of the suite that the user fills in and finishes: a survey, or the summary of an assessment. */
 export abstract class FilledPage extends WallToWallPanel {
   protected page = new SuitePage('survey-page');
-  /** Leads from one missing answer to the next. */
-  private readonly next = h('button', { type: 'button', class: 'survey-next', hidden: true });
+  /** Shows the number of missing answers, and leads to the first of them. */
+  private readonly nextButton = h('button', { type: 'button', class: 'survey-next', hidden: true });
   private isFinishing = false;
   protected isChanged = false;
 
@@ -32,7 +32,7 @@ export abstract class FilledPage extends WallToWallPanel {
     this.screenKey = 'M_Survey';
     sheets.FieldWorkSheet.ensureInjected().catch(tellFailure);
     this.setSurveyFooter();
-    this.next.addEventListener('click', () => this.showMissing(this.page.missing));
+    this.nextButton.addEventListener('click', () => this.showMissing(this.page.missing));
   }
 
   get object(): ShownObject {
@@ -43,8 +43,8 @@ export abstract class FilledPage extends WallToWallPanel {
   protected abstract keepAnswers(): void;
   /** Sends or keeps what was filled in. */
   protected abstract submitSurveyData(): Promise<void>;
-  /** Deletes the kept answers, because the user has given them up. */
-  protected abstract forget(): Promise<void>;
+  /** Deletes the answers from the device, after they were sent or the user has given them up. */
+  protected abstract deleteStoredAnswers(): Promise<void>;
 
   private setSurveyFooter(): void {
     const footer = new NavigationGrid(5);
@@ -54,7 +54,7 @@ export abstract class FilledPage extends WallToWallPanel {
       button('Cancel', 'cancelButtonIcon icon-cancel', () => void this.cancel()),
       2,
     );
-    footer.setWidget(this.next, 4);
+    footer.setWidget(this.nextButton, 4);
     footer.setWidget(
       button('Finish', 'doneButtonIcon icon-tick', () => void this.finish()),
       1,
@@ -62,11 +62,11 @@ export abstract class FilledPage extends WallToWallPanel {
     this.setFooter(footer);
   }
 
-  /** Shows the suite's markup with its controls, and with what was entered before. */
+  /** Shows the suite's markup with its controls, and fills in `values`, which the user has entered earlier. */
   protected async showPage(
     markup: string,
     values?: Map<string, string>,
-    more: Record<string, PageFunction> = {},
+    moreFunctions: Record<string, PageFunction> = {},
   ): Promise<void> {
     this.page.dispose();
     const page = (this.page = new SuitePage('survey-page'));
@@ -75,7 +75,7 @@ export abstract class FilledPage extends WallToWallPanel {
     const { getAutocompleteData } = new SurveySearch(page, this.objName);
     const functions = { setSurveyResult, setSlidePos, setKnobByClass, setTotlResult, openOverlay, getAutocompleteData };
     const gotFocus = (field: HTMLInputElement) => void (field.value = field.value.trim());
-    await page.show(markup, { ...functions, gotFocus, ...createPictureFunctions(page), ...more }, values);
+    await page.show(markup, { ...functions, gotFocus, ...createPictureFunctions(page), ...moreFunctions }, values);
     this.addToContent(page);
     // Some fields change without input. The app may be killed while the user types, before a field has changed.
     for (const type of ['input', 'change'] as const)
@@ -86,27 +86,27 @@ export abstract class FilledPage extends WallToWallPanel {
     page.element.addEventListener('change', ({ target }) => {
       // The message keeps its room, so that the next control does not move away under the finger.
       (target as Element).closest('.surveyRow')?.querySelector('.survey-missing')?.classList.add('survey-answered');
-      if (!this.next.hidden) this.countMissing(page.missing.length);
+      if (!this.nextButton.hidden) this.showMissingCount(page.missing.length);
     });
     createDateFields(page);
     await controls.loadSurveyData();
-    page.start();
+    page.runLoadCalls();
   }
 
-  private countMissing(count: number): void {
-    this.next.hidden = !count;
-    this.next.textContent = `${count} missing`;
+  private showMissingCount(count: number): void {
+    this.nextButton.hidden = !count;
+    this.nextButton.textContent = `${count} missing`;
   }
 
-  /** Says at each question what is missing, and leads to the first one. */
-  private showMissing(missing: Missing[]): void {
+  /** Writes a message at each question whose answer is missing, and scrolls to the first. */
+  private showMissing(missing: MissingAnswer[]): void {
     for (const note of this.page.findAll<HTMLElement>('.survey-missing')) note.remove();
     for (const { field, message } of missing) {
       if (!message) continue;
       const row = field.closest('.surveyRow') ?? field.parentElement!;
       row.append(h('p', { class: 'survey-missing', role: 'alert' }, message));
     }
-    this.countMissing(missing.length);
+    this.showMissingCount(missing.length);
     const [first] = missing;
     first?.field.closest('.surveyRow')?.scrollIntoView({ block: 'center' });
     first?.field.focus({ preventScroll: true });
@@ -127,14 +127,14 @@ export abstract class FilledPage extends WallToWallPanel {
     }
   }
 
-  /** Asks before answers are lost that are kept nowhere. */
+  /** Asks first if answers would be lost. */
   override onBack(): void {
     void this.cancel();
   }
 
   private async cancel(): Promise<void> {
     if (!(await confirmLoss(this.isChanged))) return;
-    await this.forget();
+    await this.deleteStoredAnswers();
     this.goBack();
   }
 }

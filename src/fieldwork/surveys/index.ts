@@ -9,13 +9,13 @@ import { VeltoSurvey } from './survey-list.ts';
 import { VeltoSurveyTracking } from './tracking.ts';
 
 /** The list of surveys, or one that waits on the device. */
-export async function openSurveys(entry: MenuEntry, { kept }: SurveyStart = {}): Promise<AppScreen> {
-  if (!kept) return new VeltoSurvey(entry);
-  const values = readSurveyRows(readTransaction(joinForms(kept.forms)).rows);
+export async function openSurveys(entry: MenuEntry, { waiting }: SurveyStart = {}): Promise<AppScreen> {
+  if (!waiting) return new VeltoSurvey(entry);
+  const values = readSurveyRows(readTransaction(joinForms(waiting.forms)).rows);
   const surveyId = values.get('Detail1.1.survey_id');
   const survey = (await askSurveys(entry.objName)).find(({ survey_id }) => survey_id === surveyId);
   if (!survey) throw new Error('This survey is no longer open. It can still be sent as it is.');
-  return new OpenSurvey(entry.objName, survey, { transaction: kept, values });
+  return new OpenSurvey(entry.objName, survey, { transaction: waiting, values });
 }
 export const openSummary = (entry: MenuEntry): AppScreen => new VeltoSurveySummary(entry);
 export const openTracking = (entry: MenuEntry): AppScreen => new VeltoSurveyTracking(entry);

@@ -9,32 +9,32 @@ import { SurveyDrafts } from './drafts.ts';
 import { FilledPage } from './filled-page.ts';
 import { send } from './requests.ts';
 
-const waits = 'Your answers wait on this device. They are sent as soon as there is a network.';
+const waitingText = 'Your answers wait on this device. They are sent as soon as there is a network.';
 
-/** One survey, to be answered and finished. */
+/** A survey that the user answers and finishes. */
 export class OpenSurvey extends FilledPage {
-  /** The kept answers; null for a survey that waits on the device, because that has its own. */
+  /** Stores unfinished answers; null for a survey that waits on the device, because its transaction has them. */
   private drafts: SurveyDrafts | null;
   private transaction: MVeltoOffline;
 
-  /** A survey that waits on the device opens with its answers. */
+  /** `waiting` is given for a survey that waits on the device: its transaction and its answers. */
   constructor(
     objName: string,
     private readonly survey: SurveyRecord,
-    kept?: { transaction: MVeltoOffline; values: Map<string, string> },
+    waiting?: { transaction: MVeltoOffline; values: Map<string, string> },
   ) {
     super(survey.survey_templ_sh_descr, objName);
-    this.drafts = kept ? null : new SurveyDrafts(objName);
-    this.transaction = kept?.transaction ?? this.begin();
+    this.drafts = waiting ? null : new SurveyDrafts(objName);
+    this.transaction = waiting?.transaction ?? this.createTransaction();
     this.onDispose(() => closeOffline(this.transaction));
-    void this.getOnDemandSurveyDtl(kept?.values);
+    void this.getOnDemandSurveyDtl(waiting?.values);
   }
 
   /**
-   * Begins the survey's transaction. Because of its id, the suite accepts the answers only once, whichever way they
-   * arrive.
+   * Creates the survey's transaction. By its id the suite accepts the answers only once, even if they arrive both
+   * directly and by a sync.
    */
-  private begin(): MVeltoOffline {
+  private createTransaction(): MVeltoOffline {
     return new MVeltoOffline(this.objName, VeltoConstants.userId + getRandomNumber());
   }
 
@@ -55,10 +55,10 @@ export class OpenSurvey extends FilledPage {
     try {
       const name = `SURVEY_DATA_${survey_id}`;
       const markup = await askCached({ servlet: surveyServlet, parameters, name, isUsable });
-      const begun = await this.drafts?.find(survey_id);
+      const draft = await this.drafts?.find(survey_id);
       // "Cancel" drops what was entered earlier, too.
-      this.isChanged = begun !== undefined;
-      await this.showPage(markup, values ?? begun);
+      this.isChanged = draft !== undefined;
+      await this.showPage(markup, values ?? draft);
     } catch (error) {
       tellFailure(error, isOffline() ? 'This survey is not on the device yet. ' : '');
       this.goBack();
@@ -75,7 +75,7 @@ export class OpenSurvey extends FilledPage {
     transaction.setForm('3.1', xml);
     await userCopy(`SURVEY_RESULT_${survey.survey_id}`).keep(xml);
     // A survey that already waits is sent as a waiting transaction, so that the device knows when it has arrived.
-    if (transaction.isKept) await saveAndSend(transaction, this.title, () => false);
+    if (transaction.isStored) await saveAndSend(transaction, this.title, () => false);
     else if (isOffline()) return this.keepForLater();
     else
       try {
@@ -96,15 +96,15 @@ export class OpenSurvey extends FilledPage {
         if (error instanceof SuiteFailure && error.reason === 'network') return this.keepForLater();
         throw error;
       }
-    await this.forget();
+    await this.deleteStoredAnswers();
     void this.offerAnother();
   }
 
   private async keepForLater(): Promise<void> {
     await writeOfflineDataToFile(this.transaction, this.title, this.survey.offline_id || null);
-    await this.forget();
+    await this.deleteStoredAnswers();
     void VeltoAlertBox.getInstance()
-      .showAlert(waits)
+      .showAlert(waitingText)
       .then(() => this.goBack());
   }
 
@@ -112,19 +112,19 @@ export class OpenSurvey extends FilledPage {
     const question = 'Message : Do you want to stay on this Page for further assessment?';
     if (!(await VeltoAlertBox.getInstance().showConfirm(question, 'Finished', 'Stay', 'Leave'))) return this.goBack();
     closeOffline(this.transaction);
-    this.transaction = this.begin();
+    this.transaction = this.createTransaction();
     this.drafts ??= new SurveyDrafts(this.objName);
     await this.getOnDemandSurveyDtl();
     this.content.element.scrollTop = 0;
   }
 
-  /** Leaves without a question, because the answers are kept until the user comes again. */
+  /** Leaves without a question if the answers are stored: the user finds them when he opens the survey again. */
   override onBack(): void {
     if (this.drafts) this.goBack();
     else super.onBack();
   }
 
-  protected override async forget(): Promise<void> {
+  protected override async deleteStoredAnswers(): Promise<void> {
     await this.drafts?.keep(this.survey.survey_id, null);
   }
 }

@@ -3,7 +3,7 @@ import { surveyServlet, SurveyRecord } from '../../contract/index.ts';
 import { askSuite, type Parameters } from '../../net/index.ts';
 import { askNewest, expectSuccess } from '../../objects/index.ts';
 
-/** A list as it is now; without a network, as it was last seen. */
+/** Asks for a list. Without a network, the last answer counts. */
 export const askList = (name: string, parameters: Parameters): Promise<string> =>
   whileBusy(() => askNewest({ servlet: surveyServlet, parameters, name, quiet: true }));
 
@@ -12,7 +12,7 @@ export async function askSurveys(objName: string): Promise<SurveyRecord[]> {
   return SurveyRecord.readAll(parseXml(await askList(`SURVEY_LIST_${objName}`, parameters)));
 }
 
-/** Sends a form that the user has filled in. */
+/** Sends a filled form. Throws if the server refuses it. */
 export async function send(parameters: Parameters): Promise<void> {
   const answer = await askSuite({
     servlet: surveyServlet,

@@ -21,13 +21,15 @@ interface Assessee {
   firstname: string;
 }
 
-/** Form data of the summary that was left by one of its options; the server makes the next page of it. */
+/**
+ * The answers of the summary that the user has left by one of its options. The server builds the next page from them.
+ */
 const formData = (objName: string) => userWork(`PRV_FORM_DATA-${objName}`);
 
 /** The summary of an assessment for one person, which the user views, completes and sends. */
 class CoachingSummary extends FilledPage {
   private readonly drafts: SurveyDrafts;
-  /** Tells the summary of one person from those of others. */
+  /** Key of the stored answers: survey and person. */
   private readonly draftId: string;
   private readonly optionsButton = this.createHeaderButton(
     'Options',
@@ -67,9 +69,9 @@ class CoachingSummary extends FilledPage {
     const { dateSlider, disableDateSlider, getAssesseeInfo } = new SummaryPeriod(() => this.page, objName);
     try {
       const markup = await askSuite({ servlet: surveyServlet, method: 'POST', parameters, isRepeatable: true });
-      const begun = await this.drafts.find(this.draftId);
-      this.isChanged = begun !== undefined;
-      await this.showPage(markup, begun, { dateSlider, disableDateSlider, getAssesseeInfo });
+      const draft = await this.drafts.find(this.draftId);
+      this.isChanged = draft !== undefined;
+      await this.showPage(markup, draft, { dateSlider, disableDateSlider, getAssesseeInfo });
     } catch (error) {
       tellFailure(error);
       this.goBack();
@@ -80,7 +82,7 @@ class CoachingSummary extends FilledPage {
     return writeSurveyForm({ objName: 'emp_survey_summary', answers: this.page.answers });
   }
 
-  /** Offers the object's links. The summary is kept, so that it comes back as it was left. */
+  /** Offers the object's links, and stores the answers, because a link leaves the summary. */
   private async showOptionPopupPanel(): Promise<void> {
     const choices = ObjDetails.of(this.objName)
       .getLinks(1)
@@ -100,11 +102,11 @@ class CoachingSummary extends FilledPage {
 
   protected override async submitSurveyData(): Promise<void> {
     await send({ ACTION: 'SUBMIT_SUMMARY', OBJ_NAME: this.objName, XML_STR: this.xml });
-    await this.forget();
+    await this.deleteStoredAnswers();
     this.goBack();
   }
 
-  protected override async forget(): Promise<void> {
+  protected override async deleteStoredAnswers(): Promise<void> {
     await this.drafts.keep(this.draftId, null);
     await formData(this.objName).remove();
   }
@@ -115,7 +117,7 @@ export class VeltoSurveySummary extends SurveyListScreen {
   constructor({ title, objName }: MenuEntry) {
     super(title, objName);
     // The options of a summary are the object's links, which come with its metadata.
-    void loadObjDetails(objName, '', true).catch(() => {});
+    void loadObjDetails(objName, { quiet: true }).catch(() => {});
   }
 
   protected override openSurvey(survey: SurveyRecord): void {
@@ -128,10 +130,10 @@ export class VeltoSurveySummary extends SurveyListScreen {
     try {
       await formData(objName).remove();
       const answer = readPophelpAnswer(await askSuite({ servlet: surveyServlet, parameters }));
-      const done = ([{ code = '', firstname = '' } = {}]: Record<string, string>[]) => {
+      const onChosen = ([{ code = '', firstname = '' } = {}]: Record<string, string>[]) => {
         if (code) new CoachingSummary(objName, survey, { code, firstname }).enter();
       };
-      new MVeltoPopHelp(answer, { title: survey.survey_templ_sh_descr, done }).show();
+      new MVeltoPopHelp(answer, { title: survey.survey_templ_sh_descr, onChosen }).show();
     } catch (error) {
       tellFailure(error, 'getAssesseeListException - ');
     }

@@ -8,7 +8,7 @@ import { OpenSurvey } from './open-survey.ts';
 import { askSurveys } from './requests.ts';
 import './surveys.css';
 
-/** A survey in a list: what it is about, and how long it is open. */
+/** The panel of a survey in a list: its title, the period in which it is open, and a note. */
 export function getPanel(survey: SurveyRecord, note: string, open: () => void): Widget {
   const { survey_templ_sh_descr, templ_eff_from, templ_valid_upto } = survey;
   const period = `Effective From : ${templ_eff_from} To : ${templ_valid_upto}`;
@@ -46,8 +46,11 @@ export abstract class SurveyListScreen extends WallToWallPanel {
 
   private async load(): Promise<void> {
     try {
-      const [surveys, begun] = await Promise.all([askSurveys(this.objName), new SurveyDrafts(this.objName).begun]);
-      this.displayOnDemandSurveyList(surveys, begun);
+      const [surveys, begunIds] = await Promise.all([
+        askSurveys(this.objName),
+        new SurveyDrafts(this.objName).begunIds,
+      ]);
+      this.displayOnDemandSurveyList(surveys, begunIds);
     } catch (error) {
       tellFailure(error);
       this.clear();
@@ -55,11 +58,11 @@ export abstract class SurveyListScreen extends WallToWallPanel {
     }
   }
 
-  private displayOnDemandSurveyList(surveys: SurveyRecord[], begun: string[]): void {
+  private displayOnDemandSurveyList(surveys: SurveyRecord[], begunIds: string[]): void {
     this.clear();
     for (const survey of surveys)
       this.addToContent(
-        getPanel(survey, begun.includes(survey.survey_id) ? 'Begun' : '', () => this.openSurvey(survey)),
+        getPanel(survey, begunIds.includes(survey.survey_id) ? 'Begun' : '', () => this.openSurvey(survey)),
       );
     if (!surveys.length) this.addToContent(h('div', { class: 'survey-empty' }, 'No survey is open to you now.'));
   }

@@ -6,7 +6,7 @@ import { signIn, startSession } from '../../../test/session.ts';
 import { openScreen, VeltoGlobal } from '../../base/index.ts';
 import { decodeAnswer, MenuEntry, writeSurveyForm } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
-import { listKept, navigateToEditor, performOfflineDelete, sync } from '../../offline/index.ts';
+import { listWaiting, navigateToEditor, performOfflineDelete, sync } from '../../offline/index.ts';
 import { deviceValue, removeCopies } from '../../storage/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { contribute } from '../contribution.ts';
@@ -22,7 +22,7 @@ beforeEach(() => {
   vi.spyOn(box(), 'showConfirm').mockResolvedValue(false);
   vi.spyOn(box(), 'showAlert').mockResolvedValue();
   onTestFinished(async () => {
-    for (const kept of await listKept()) await performOfflineDelete(kept);
+    for (const transaction of await listWaiting()) await performOfflineDelete(transaction);
   });
 });
 
@@ -113,7 +113,7 @@ test('what was typed into a summary is there after another sign-in, also when th
   // The app is killed before the user has left the field.
   agreed()!.value = 'Two visits a week';
   agreed()!.dispatchEvent(new Event('input', { bubbles: true }));
-  await new SurveyDrafts('emp_survey_summary').begun;
+  await new SurveyDrafts('emp_survey_summary').begunIds;
   await removeCopies();
   signIn(suite, 'MAYA');
   await openSummary();
@@ -127,19 +127,19 @@ test('without a network a survey waits, can be gone on with, and is sent once', 
   VeltoGlobal.getInstance().offline = true;
   fill();
   press('Finish');
-  await vi.waitFor(async () => expect(await listKept()).toHaveLength(1));
+  await vi.waitFor(async () => expect(await listWaiting()).toHaveLength(1));
   await vi.waitFor(() => expect(VeltoGlobal.getInstance().currentScreen).toMatchObject({ title: 'Assesment' }));
-  await navigateToEditor((await listKept())[0]!);
+  await navigateToEditor((await listWaiting())[0]!);
   await vi.waitFor(() => expect(rows()[1]?.querySelector<HTMLInputElement>('.result')?.value).toBe('6'));
   type(rows()[1]!.querySelector('.result'), '9');
   press('Finish');
   await vi.waitFor(() => expect(VeltoGlobal.getInstance().currentScreen).not.toMatchObject({ title: 'Joint visit' }));
-  expect(await listKept()).toHaveLength(1);
+  expect(await listWaiting()).toHaveLength(1);
   suite.network = true;
   VeltoGlobal.getInstance().offline = false;
   await sync();
   await sync();
-  expect(await listKept()).toHaveLength(0);
+  expect(await listWaiting()).toHaveLength(0);
   expect(answered().map((record) => rowsOf(record, 2)[1]!.values.result)).toEqual(['6', '9', '9']);
 });
 

@@ -12,7 +12,7 @@ import {
 import { h, showMarkup, Widget } from '../../kit/index.ts';
 import { mapService, MapView, type Pin } from '../../media/index.ts';
 import { askNewest, cachedSource, SuiteAnswer, transformXml, type CachedQuestion } from '../../objects/index.ts';
-import { failureNote, whyUnreached } from '../../widgets/index.ts';
+import { failureNote, unreachedReason } from '../../widgets/index.ts';
 import './visits.css';
 
 interface VisitMapSettings {
@@ -32,16 +32,16 @@ function isVisitMap(text: string): boolean {
   }
 }
 
-/** The visits of a day on a map, and beside it in their order, each with its details. */
+/** The visits of a day: on a map, and in a list with their details beside it. */
 export class VisitMapView extends Widget {
-  /** Leads from day to day. */
+  /** The day with the buttons for the previous and the next one. */
   readonly bar: HTMLElement;
   private readonly day = h('span', { class: 'visitDay', 'aria-live': 'polite' });
   private readonly map = new MapView({ title: 'Map of the visits' });
   private readonly list = h('ol', { class: 'visitList' });
   private date: Date;
   private pins: Pin[] = [];
-  private here: Position | null = null;
+  private userPosition: Position | null = null;
   /** The style sheet that draws the details of a visit. It is requested only once. */
   private styleSheet: Promise<string> | undefined;
 
@@ -63,14 +63,14 @@ export class VisitMapView extends Widget {
     this.element.append(h('div', { class: 'mapContainer' }, this.map.element), this.list);
     this.onDispose(() => this.map.dispose());
     void this.open(this.date);
-    void this.findHere();
+    void this.findUserPosition();
   }
 
   private question(action: string, parameters: Record<string, string> = {}): CachedQuestion {
     const { calObjName: obj_name, userArg: USER_ARG } = this.settings;
-    const all = { action, obj_name, provider_type: 'MAP', USER_ARG, ...parameters };
+    const allParameters = { action, obj_name, provider_type: 'MAP', USER_ARG, ...parameters };
     const name = ['VISIT_MAP', obj_name, USER_ARG, action, ...Object.values(parameters)].join('_');
-    return { servlet: visitMapServlet, parameters: all, name, quiet: true };
+    return { servlet: visitMapServlet, parameters: allParameters, name, quiet: true };
   }
 
   private async open(date: Date): Promise<void> {
@@ -80,7 +80,7 @@ export class VisitMapView extends Widget {
       h('small', {}, this.settings.calendarFor),
     );
     this.list.setAttribute('aria-busy', 'true');
-    this.tell('Loading…');
+    this.showMessage('Loading…');
     try {
       this.styleSheet ??= askNewest(this.question('GET_XSL'));
       const day = formatDate(date, VeltoConstants.applDateFormat);
@@ -91,7 +91,7 @@ export class VisitMapView extends Widget {
       if (!answer.value) throw new Error(answer.failure ?? '');
       this.draw(answer.value, styleSheet);
       if (answer.failure === null) return;
-      const words = `${whyUnreached()} The visits are as you last saw them.`;
+      const words = `${unreachedReason()} The visits are as you last saw them.`;
       this.list.prepend(
         h(
           'li',
@@ -104,56 +104,59 @@ export class VisitMapView extends Widget {
       if (date !== this.date || this.disposed) return;
       this.pins = [];
       this.drawMap();
-      this.tell(failureNote('The visits could not be loaded.', error, () => this.open(date)));
+      this.showMessage(failureNote('The visits could not be loaded.', error, () => this.open(date)));
     } finally {
       if (date === this.date) this.list.removeAttribute('aria-busy');
     }
   }
 
-  /** Draws the map around the visits, even if the user is elsewhere. On a day without visits it shows where he is. */
+  /** Draws the map around the visits, wherever the user is. On a day without visits it shows his surroundings. */
   private drawMap(): void {
-    const { here, pins } = this;
-    const beside = here ? [{ ...here, title: 'You are here', colour: 'var(--good)' }] : [];
-    this.map.draw({ pins, beside, centre: here ?? undefined });
+    const { userPosition, pins } = this;
+    const extraPins = userPosition ? [{ ...userPosition, title: 'You are here', colour: 'var(--good)' }] : [];
+    this.map.draw({ pins, extraPins, centre: userPosition ?? undefined });
   }
 
-  private tell(...words: (string | Node)[]): void {
+  private showMessage(...words: (string | Node)[]): void {
     this.list.replaceChildren(h('li', { class: 'visitNote', role: 'status' }, ...words));
   }
 
   private draw({ visits, lastSeen }: VisitMap, styleSheet: string): void {
-    const placed = visits.filter(({ position }) => position);
-    const pins: Pin[] = placed.map((visit) => ({
+    const locatedVisits = visits.filter(({ position }) => position);
+    const pins: Pin[] = locatedVisits.map((visit) => ({
       ...visit.position!,
       title: `Visit ${visit.sign}`,
       sign: visit.sign,
       colour: 'var(--primary)',
-      tell: () => this.drawDetails(visit, styleSheet, true),
+      createPopupContent: () => this.drawDetails(visit, styleSheet, true),
     }));
     for (const position of lastSeen) pins.push({ ...position, title: 'Last seen here', colour: 'var(--badge)' });
     this.pins = pins;
     this.drawMap();
-    if (!visits.length) return this.tell('There are no visits on this day.');
+    if (!visits.length) return this.showMessage('There are no visits on this day.');
     this.list.replaceChildren(
       ...visits.map((visit) => {
         const details = h('div', { class: 'visitDetails' });
         void this.drawDetails(visit, styleSheet).then((drawn) => details.replaceChildren(drawn));
-        const at = placed.indexOf(visit);
+        const pinIndex = locatedVisits.indexOf(visit);
         const show = {
           type: 'button',
           'aria-label': `Show visit ${visit.sign} on the map`,
-          onclick: () => this.map.press(at),
+          onclick: () => this.map.press(pinIndex),
         };
-        const sign = at < 0 ? h('span', { title: 'Not on the map' }, visit.sign) : h('button', show, visit.sign);
+        const sign = pinIndex < 0 ? h('span', { title: 'Not on the map' }, visit.sign) : h('button', show, visit.sign);
         return h('li', {}, sign, details);
       }),
     );
   }
 
-  /** Draws the details of a visit by the style sheet, with the address if the visit asks for it. */
+  /**
+   * Draws the details of a visit by the style sheet. In the map's popup they include the address if the visit asks for
+   * it.
+   */
   private async drawDetails(visit: ShownVisit, styleSheet: string, isOnMap = false): Promise<HTMLElement> {
-    const asks = isOnMap && visit.hasLocality && visit.position;
-    const address = asks ? await mapService.findAddress(visit.position!).catch(() => '') : '';
+    const needsAddress = isOnMap && visit.hasLocality && visit.position;
+    const address = needsAddress ? await mapService.findAddress(visit.position!).catch(() => '') : '';
     try {
       const block = h('div');
       // The markup must be complete before the map measures it.
@@ -165,11 +168,11 @@ export class VisitMapView extends Widget {
     }
   }
 
-  private async findHere(): Promise<void> {
+  private async findUserPosition(): Promise<void> {
     try {
       const { latitude, longitude } = await nativeShell.position();
       if (!Number.isFinite(latitude) || !Number.isFinite(longitude)) return;
-      this.here = { latitude, longitude };
+      this.userPosition = { latitude, longitude };
       this.drawMap();
     } catch (error) {
       writeLog(`The map does without the user's position: ${messageOf(error)}`);

@@ -3,7 +3,7 @@ import { h, Widget } from '../../kit/index.ts';
 import type { FormatField, FormatView } from '../../widgets/index.ts';
 import './health.css';
 
-/** One measured value, with all that the server tells of it. */
+/** A measured value, as the field stores it. */
 interface Measure {
   Type: string;
   Label: string;
@@ -13,14 +13,14 @@ interface Measure {
 
 /** Reads the measured values. A list of lists was filled in by somebody else, and can only be viewed. */
 function readMeasures(value: string): { rows: Measure[]; isNested: boolean } {
-  const told = value.trim() ? (JSON.parse(value) as (Measure | Measure[])[]) : [];
-  return { rows: told.flat(), isNested: told.some(Array.isArray) };
+  const measures = value.trim() ? (JSON.parse(value) as (Measure | Measure[])[]) : [];
+  return { rows: measures.flat(), isNested: measures.some(Array.isArray) };
 }
 
 const writeMeasures = (rows: Measure[]): string =>
   JSON.stringify(rows.map(({ Type = '', Label = '', Value = '', Unit = '' }) => ({ Type, Label, Value, Unit })));
 
-/** Measured values of a patient, each with its name and unit. The field's text tells which there are. */
+/** A field for measured values of a patient. Its own value lists what is measured, each with a name and a unit. */
 export class HealthRecord extends Widget implements FormatView {
   constructor(private readonly field: FormatField) {
     super(h('div', { class: 'healthRecord wideFormat' }));

@@ -13,7 +13,7 @@ export class LocationField extends Widget implements FormatView {
   constructor(private readonly field: FormatField) {
     const { label, readOnly, change } = field;
     const box = h('input', { class: 'formatText', 'aria-label': label, readonly: readOnly, dir: 'auto' });
-    const open = () => new LocationPicker(field, box.value, (position) => this.take(position)).show();
+    const open = () => new LocationPicker(field, box.value, (position) => this.setPosition(position)).show();
     const face = new MapFace(label, readOnly ? undefined : open);
     super(h('div', { class: 'locationField wideFormat' }, box, face.element));
     [this.box, this.face] = [box, face];
@@ -34,7 +34,7 @@ export class LocationField extends Widget implements FormatView {
     this.draw();
   }
 
-  private take(position: string): void {
+  private setPosition(position: string): void {
     this.show(position);
     this.field.change(position);
   }
@@ -44,6 +44,6 @@ export class LocationField extends Widget implements FormatView {
     // A read-only field without a position needs no map.
     this.face.element.hidden = this.field.readOnly && !position;
     const pins = position ? [{ ...position, title: this.field.label }] : [];
-    this.face.draw({ pins, centre: defaultCentre, closest: 16 });
+    this.face.draw({ pins, centre: defaultCentre, maxZoom: 16 });
   }
 }

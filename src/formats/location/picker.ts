@@ -7,7 +7,7 @@ import { searchPlaces } from '../places/index.ts';
 
 const titleOf = (label: string) => label.charAt(0).toUpperCase() + label.slice(1);
 
-/** A map to choose one position on: by a search, a press, or by carrying its pin. */
+/** A popup to choose one position on a map: by a search, by a press, or by moving the pin. */
 export class LocationPicker extends EntryPopup {
   private readonly map: MapView;
   private readonly note = h('p', { class: 'placeNote', role: 'status' });
@@ -16,7 +16,7 @@ export class LocationPicker extends EntryPopup {
   constructor(
     { label, fieldId }: Pick<FormatField, 'label' | 'fieldId'>,
     value: string,
-    private readonly done: (position: string) => void,
+    private readonly onSubmit: (position: string) => void,
   ) {
     super(titleOf(label));
     this.element.classList.add('popupResize', 'mapPopup');
@@ -26,7 +26,7 @@ export class LocationPicker extends EntryPopup {
       placeholder: 'Search for a place',
       'aria-label': 'Search for a place',
     });
-    this.map = new MapView({ title: `${label}: map`, pressed: (at) => this.move(at) });
+    this.map = new MapView({ title: `${label}: map`, onPress: (at) => this.move(at) });
     this.map.element.id = `${fieldId}.popupmap`;
     this.element.append(
       h('div', { class: 'controls' }, h('div', { class: 'placeSearch' }, box)),
@@ -60,20 +60,23 @@ export class LocationPicker extends EntryPopup {
 
   private draw(): void {
     const { position } = this;
-    const moved = (to: Position) => this.move(to);
-    this.map.draw({ pins: position ? [{ ...position, title: 'Chosen place', moved }] : [], centre: defaultCentre });
-    if (position) void this.tellAddress(position);
+    const onMove = (to: Position) => this.move(to);
+    this.map.draw({
+      pins: position ? [{ ...position, title: 'Chosen place', onMove }] : [],
+      centre: defaultCentre,
+    });
+    if (position) void this.showAddress(position);
     else this.note.textContent = 'Press the map where the place is.';
   }
 
-  private async tellAddress(position: Position): Promise<void> {
+  private async showAddress(position: Position): Promise<void> {
     this.note.textContent = writePosition(position);
     const address = await mapService.findAddress(position).catch(() => writePosition(position));
     if (position === this.position) this.note.textContent = address || 'No results found';
   }
 
-  protected take(): boolean | void {
+  protected submit(): boolean | void {
     if (!this.position) return false;
-    this.done(writePosition(this.position));
+    this.onSubmit(writePosition(this.position));
   }
 }

@@ -4,30 +4,32 @@ import { DevicePicker } from '../../widgets/index.ts';
 import { Tooltip, WHMap } from '../warehouse/index.ts';
 import { mapFunctions } from './maps.ts';
 
-/** Addresses that a page may open; the device has an app for each. */
-const isOpenable = (address: string) => /^(https?|tel|mailto):/i.test(address);
+/** Whether a page may open an address. Web pages, phone numbers and mail addresses are allowed. */
+const canOpen = (address: string) => /^(https?|tel|mailto):/i.test(address);
 
-const linksOf: Record<string, string> = { mobile_no: 'tel:', email_addr: 'mailto:' };
+const linkSchemes: Record<string, string> = { mobile_no: 'tel:', email_addr: 'mailto:' };
 
-/** Puts a link in place of a filled box of the page, and a box in place of a link whose value is gone. */
-function linkField(place: HTMLElement, name: string, value: string): void {
-  const box = place.querySelector('input');
-  const old = box ?? place.firstElementChild;
-  if (!old || (!value && box)) return;
-  const taken = { class: old.className, fieldid: old.getAttribute('fieldid') ?? '', id: old.id };
-  old.replaceWith(
-    value ? h('div', taken, h('a', { href: linksOf[name]! + value }, value)) : h('input', { ...taken, required: true }),
+/** Shows a value of the page as a link, in place of its box. Without a value, the box takes the link's place again. */
+function linkField(container: HTMLElement, name: string, value: string): void {
+  const box = container.querySelector('input');
+  const current = box ?? container.firstElementChild;
+  if (!current || (!value && box)) return;
+  const attributes = { class: current.className, fieldid: current.getAttribute('fieldid') ?? '', id: current.id };
+  current.replaceWith(
+    value
+      ? h('div', attributes, h('a', { href: linkSchemes[name]! + value }, value))
+      : h('input', { ...attributes, required: true }),
   );
 }
 
 /** Number of characters before a field's own name in an id: the names of the form and of the row. */
-const idPrefix = 20;
+const idPrefixLength = 20;
 
 /**
  * Date patterns by the application's names for them, in which "mm" is the month. An unknown name stands for a date
  * without a time.
  */
-const patterns: Record<string, string> = {
+const patternsByName: Record<string, string> = {
   'dd-mm-yy': 'dd-MM-yy',
   'dd-mm-yyyy': 'dd-MM-yyyy',
   'dd/MM/yy': 'dd/MM/yy',
@@ -53,7 +55,7 @@ export const formatFunctions = {
   tarvex: { ...(window as { tarvex?: object }).tarvex, format: { WHMap, Tooltip } },
 
   OpenWebUrl(address: string): void {
-    if (isOpenable(address)) window.open(address, '_blank', 'noopener');
+    if (canOpen(address)) window.open(address, '_blank', 'noopener');
     else debugLog(`Exception in OpenWebUrl.... ${address} is not opened`);
   },
 
@@ -61,12 +63,12 @@ export const formatFunctions = {
   addAnchorTag(data: string): void {
     if (!data.trim()) return;
     try {
-      const isWhole = data.startsWith("<?xml version='1.0' encoding='UTF-8'?>");
-      const row = parseXml(isWhole ? data : `<Root>${data}</Root>`).querySelector('Detail1');
+      const isDocument = data.startsWith("<?xml version='1.0' encoding='UTF-8'?>");
+      const row = parseXml(isDocument ? data : `<Root>${data}</Root>`).querySelector('Detail1');
       for (const field of row?.children ?? []) {
-        const name = field.id.slice(idPrefix);
-        const place = name in linksOf && document.getElementById(name);
-        if (place) linkField(place, name, field.textContent.trim());
+        const name = field.id.slice(idPrefixLength);
+        const container = name in linkSchemes && document.getElementById(name);
+        if (container) linkField(container, name, field.textContent.trim());
       }
     } catch (error) {
       debugLog(`addAnchorTag: ${messageOf(error)}`);
@@ -77,7 +79,7 @@ export const formatFunctions = {
   getDateTimeField(boxId: string, format?: string): void {
     const box = document.getElementById(boxId) as HTMLInputElement | null;
     if (!box) return;
-    const pattern = patterns[format ?? ''] ?? 'dd-MMM-yyyy';
+    const pattern = patternsByName[format ?? ''] ?? 'dd-MMM-yyyy';
     const picker = new DevicePicker({
       box,
       format: pattern,
@@ -92,7 +94,7 @@ export const formatFunctions = {
     Object.assign(element.style, { left: `${left}px`, top: `${top}px`, width: `${width}px`, height: `${height}px` });
     box.after(element);
     // On touch devices the picker stays over the box, where the next touch opens it.
-    if (!picker.isTouched) element.addEventListener('blur', () => element.remove());
+    if (!picker.liesOverBox) element.addEventListener('blur', () => element.remove());
     picker.open();
   },
 };

@@ -2,18 +2,18 @@ import { debugLog, messageOf } from '../../base/index.ts';
 import { readPosition, readRoute, writePosition, type Place, type Position } from '../../contract/index.ts';
 import { defaultCentre, mapService, MapView } from '../../media/index.ts';
 import { searchPlaces } from '../places/index.ts';
-import { findOnMap, livePinsOf, pinsOf, positionsOf, Route } from '../route/index.ts';
+import { setFoundOnMap, editablePinsOf, pinsOf, positionsOf, Route } from '../route/index.ts';
 
-/** Maps that stand still in pages of the suite. */
+/** Maps in pages of the suite that only show something. They are drawn again when the page asks for it. */
 const inlineMaps = new Set<MapView>();
 
-/** An element whose id ends so holds the map that is changed; any other shows one. */
+/** Whether the user changes the map in this element. Maps in other elements only show a value. */
 const isPopupMap = (id: string) => id.split('.').at(-1) === 'popupmap';
 const boxOf = (id: string) => document.getElementById(id) as HTMLInputElement | null;
 
 const searches = new WeakMap<HTMLInputElement, { dispose(): void }>();
 /** Lets a box search for places. This replaces an earlier search in the same box. */
-function search(box: HTMLInputElement | null, pick: (place: Place) => void): void {
+function offerPlaces(box: HTMLInputElement | null, pick: (place: Place) => void): void {
   if (!box) return;
   searches.get(box)?.dispose();
   searches.set(box, searchPlaces(box, pick));
@@ -22,11 +22,11 @@ function search(box: HTMLInputElement | null, pick: (place: Place) => void): voi
 /** Reports a value to the page, which puts it into its current field. */
 const report = (value: string) => (window as { setLatlong?: (value: string) => void }).setLatlong?.(value);
 
-function drawMap(place: HTMLElement, pressed?: (at: Position) => void): MapView {
-  const isStill = !isPopupMap(place.id);
-  const map = new MapView({ title: 'Map', isStill, pressed });
+function drawMap(container: HTMLElement, onPress?: (at: Position) => void): MapView {
+  const isStill = !isPopupMap(container.id);
+  const map = new MapView({ title: 'Map', isStill, onPress });
   Object.assign(map.element.style, { width: '100%', height: '100%' });
-  place.replaceChildren(map.element);
+  container.replaceChildren(map.element);
   if (isStill) inlineMaps.add(map);
   return map;
 }
@@ -41,19 +41,19 @@ function refreshMaps(): void {
   }
 }
 
-/** The route that can be changed: the one that was drawn last. */
-let drawn: { route: Route; mapId: string } | null = null;
+/** The route that the user changes: the one whose popup map was drawn last. */
+let editedRoute: { route: Route; mapId: string } | null = null;
 
 /** Writes the address of each place into its box on the page. */
-function tellAddresses({ route, mapId }: NonNullable<typeof drawn>): void {
+function writeAddresses({ route, mapId }: NonNullable<typeof editedRoute>): void {
   route.points.forEach((point, at) => {
     const box = boxOf(`${mapId}.to${at}`);
     if (box) void route.addressOf(point).then((address) => (box.value = address));
   });
 }
 
-function reportRoute({ route }: NonNullable<typeof drawn>): void {
-  void route.settled.then(() => report(route.value));
+function reportRoute({ route }: NonNullable<typeof editedRoute>): void {
+  void route.heightsLoaded.then(() => report(route.value));
 }
 
 /**
@@ -62,13 +62,13 @@ function reportRoute({ route }: NonNullable<typeof drawn>): void {
  */
 export const mapFunctions = {
   initialize(mapId: string, value: string): void {
-    const place = document.getElementById(mapId);
-    if (!place) return;
+    const container = document.getElementById(mapId);
+    if (!container) return;
     const box = isPopupMap(mapId) ? boxOf('pac-input') : null;
     let chosen = readPosition(value);
     const draw = (position: Position) => {
-      const moved = isPopupMap(mapId) ? choose : undefined;
-      map.draw({ pins: [{ ...position, title: 'Chosen place', moved }] });
+      const onMove = isPopupMap(mapId) ? choose : undefined;
+      map.draw({ pins: [{ ...position, title: 'Chosen place', onMove }] });
     };
     const move = (position: Position) => {
       chosen = position;
@@ -78,63 +78,63 @@ export const mapFunctions = {
     /** Takes the position that was pressed on the map, and writes its address into the search box. */
     const choose = (position: Position) => {
       move(position);
-      const tell = (address: string) => box && address && position === chosen && (box.value = address);
-      mapService.findAddress(position).then(tell, (error) => debugLog(`No address: ${messageOf(error)}`));
+      const writeAddress = (address: string) => box && address && position === chosen && (box.value = address);
+      mapService.findAddress(position).then(writeAddress, (error) => debugLog(`No address: ${messageOf(error)}`));
     };
-    const map = drawMap(place, isPopupMap(mapId) ? choose : undefined);
+    const map = drawMap(container, isPopupMap(mapId) ? choose : undefined);
     if (chosen) draw(chosen);
     else map.draw({ pins: [], centre: defaultCentre });
-    search(box, ({ latitude, longitude }) => move({ latitude, longitude }));
+    offerPlaces(box, ({ latitude, longitude }) => move({ latitude, longitude }));
   },
 
   initMap(mapId: string, value: string): void {
-    const place = document.getElementById(mapId);
-    if (!place) return;
+    const container = document.getElementById(mapId);
+    if (!container) return;
     const route = new Route(value);
-    const shown = { route, mapId };
-    const isOpen = isPopupMap(mapId);
-    const box = isOpen ? boxOf('origin-input') : null;
-    const map = drawMap(place, isOpen ? (at) => void findOnMap(route, at, box) : undefined);
+    const routeOnPage = { route, mapId };
+    const isEditable = isPopupMap(mapId);
+    const box = isEditable ? boxOf('origin-input') : null;
+    const map = drawMap(container, isEditable ? (at) => void setFoundOnMap(route, at, box) : undefined);
     const draw = () => {
-      const pins = isOpen ? livePinsOf(route, box) : pinsOf(readRoute(value));
-      map.draw({ pins, line: positionsOf(route.points), centre: defaultCentre, closest: 15 });
-      tellAddresses(shown);
+      const pins = isEditable ? editablePinsOf(route, box) : pinsOf(readRoute(value));
+      map.draw({ pins, line: positionsOf(route.points), centre: defaultCentre, maxZoom: 15 });
+      writeAddresses(routeOnPage);
     };
     draw();
-    if (!isOpen) return;
-    drawn = shown;
+    if (!isEditable) return;
+    editedRoute = routeOnPage;
     route.events.on('change', draw);
-    route.events.on('move', () => reportRoute(shown));
-    search(box, (found) => {
+    route.events.on('move', () => reportRoute(routeOnPage));
+    offerPlaces(box, (found) => {
       box!.value = found.address;
-      route.find(found);
+      route.setFound(found);
     });
   },
 
   /** The address of the place that was just found; the page adds a box for it, then calls `setLatLong`. */
   getPlaceValue(): string {
     const box = boxOf('origin-input');
-    const address = drawn?.route.found ? (box?.value ?? '') : '';
+    const address = editedRoute?.route.found ? (box?.value ?? '') : '';
     if (box && address) box.value = '';
     box?.focus();
     return address;
   },
   setLatLong(): void {
-    if (drawn?.route.addFound()) reportRoute(drawn);
+    if (editedRoute?.route.addFound()) reportRoute(editedRoute);
   },
   removePoint(position: number | string): void {
-    drawn?.route.remove(Number(position));
-    if (drawn) reportRoute(drawn);
+    editedRoute?.route.remove(Number(position));
+    if (editedRoute) reportRoute(editedRoute);
   },
 
   refreshMap: refreshMaps,
   refreshBipolarMap: refreshMaps,
 
-  /** A search for places in a page's own box. */
+  /** Offers places under a box of the page, and passes the chosen one to the page as JSON. */
   initAutocomplete(box: HTMLInputElement, map: HTMLElement | null, placeValues: (place: string) => void): void {
     box.placeholder = '';
     if (map) map.style.display = 'none';
-    search(box, (place) => {
+    offerPlaces(box, (place) => {
       box.value = place.address;
       placeValues(JSON.stringify(place));
     });

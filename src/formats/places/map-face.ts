@@ -2,7 +2,7 @@ import { h, Widget } from '../../kit/index.ts';
 import { MapView, type MapContent } from '../../media/index.ts';
 import './places.css';
 
-/** A map that stands still in a form. A press on it opens a popup to choose on the map. */
+/** A map in a form that only shows a value. A press on it opens a popup, where the user chooses on a larger map. */
 export class MapFace extends Widget {
   private readonly map: MapView;
 
@@ -10,9 +10,9 @@ export class MapFace extends Widget {
     super(h('div', { class: 'mapFace' }));
     this.map = new MapView({ title, isStill: true });
     this.element.append(this.map.element);
-    const words = 'Choose on the map';
-    const button = { type: 'button', 'aria-label': `${title}: ${words.toLowerCase()}`, onclick: open };
-    if (open) this.element.append(h('button', button, h('span', {}, words)));
+    const hint = 'Choose on the map';
+    const button = { type: 'button', 'aria-label': `${title}: ${hint.toLowerCase()}`, onclick: open };
+    if (open) this.element.append(h('button', button, h('span', {}, hint)));
     this.onDispose(() => this.map.dispose());
   }
 

@@ -19,6 +19,6 @@ export const searchPlaces = (box: HTMLInputElement, pick: (place: Place) => void
     ],
     pick,
     minLength: 2,
-    isOneMeant: true,
-    nothing: 'No results found',
+    picksOnlyOption: true,
+    emptyText: 'No results found',
   });

@@ -5,9 +5,9 @@ export const positionsOf = (points: readonly string[]): Position[] =>
   points.flatMap((point) => readPosition(point) ?? []);
 
 export interface Distances {
-  /** The way by road; straight lines where it isn't known. */
+  /** The way by road, or straight lines between the places if the service gives no way. */
   line: Position[];
-  /** The length of each part of the way; empty if unknown. */
+  /** Length of the way from each place to the next; empty if unknown. */
   metres: number[];
 }
 
@@ -17,7 +17,7 @@ export async function findDistances(points: readonly string[]): Promise<Distance
   return mapService.findWay(line).catch(() => ({ line, metres: [] }));
 }
 
-export function tellDistance(metres: number): string {
+export function distanceText(metres: number): string {
   const isFar = metres >= 1000;
   const amount = isFar ? metres / 1000 : metres;
   return `${amount.toLocaleString(undefined, { maximumFractionDigits: isFar ? 1 : 0 })} ${isFar ? 'km' : 'm'}`;

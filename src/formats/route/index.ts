@@ -4,14 +4,14 @@ import { defaultCentre } from '../../media/index.ts';
 import { sheets } from '../../styles/index.ts';
 import type { Format, FormatField, FormatView } from '../../widgets/index.ts';
 import { MapFace } from '../places/index.ts';
-import { findDistances, positionsOf, tellDistance } from './distances.ts';
+import { findDistances, positionsOf, distanceText } from './distances.ts';
 import { pinsOf, RoutePopup } from './popup.ts';
 
 export { positionsOf } from './distances.ts';
 export { Route } from './model.ts';
-export { findOnMap, livePinsOf, pinsOf } from './popup.ts';
+export { editablePinsOf, pinsOf, setFoundOnMap } from './popup.ts';
 
-/** A way through several places on a map, with its length. */
+/** A field that shows a route through several places on a map, with its length. */
 export class RouteMap extends Widget implements FormatView {
   private readonly face: MapFace;
   private readonly note = h('p', { class: 'placeNote' });
@@ -27,11 +27,11 @@ export class RouteMap extends Widget implements FormatView {
   }
 
   private open(): void {
-    const done = (route: string) => {
+    const setRoute = (route: string) => {
       this.show(route);
       this.field.change(route);
     };
-    new RoutePopup(this.field, this.value, done).show();
+    new RoutePopup(this.field, this.value, setRoute).show();
   }
 
   show(value: string): void {
@@ -44,13 +44,13 @@ export class RouteMap extends Widget implements FormatView {
     const points = readRoute(value);
     const pins = pinsOf(points);
     this.face.element.hidden = this.field.readOnly && !points.length;
-    this.face.draw({ pins, line: positionsOf(points), centre: defaultCentre, closest: 15 });
+    this.face.draw({ pins, line: positionsOf(points), centre: defaultCentre, maxZoom: 15 });
     this.note.textContent = points.length ? `${points.length} places` : 'No places yet';
     const { line, metres } = await findDistances(points);
     if (value !== this.value || !metres.length) return;
-    this.face.draw({ pins, line, closest: 15 });
-    const all = metres.reduce((sum, part) => sum + part, 0);
-    this.note.textContent = `${points.length} places, ${tellDistance(all)}`;
+    this.face.draw({ pins, line, maxZoom: 15 });
+    const length = metres.reduce((sum, part) => sum + part, 0);
+    this.note.textContent = `${points.length} places, ${distanceText(length)}`;
   }
 }
 

@@ -10,7 +10,8 @@ import {
 } from '../../contract/index.ts';
 import { mapService } from '../../media/index.ts';
 
-const heightIn = (point = '') => Number(/,([^,]*)\)$/.exec(point)?.[1]) || 0;
+/** Height in a stored point such as "(19.07, 72.89,14)"; 0 if it has none. */
+const heightOf = (point = '') => Number(/,([^,]*)\)$/.exec(point)?.[1]) || 0;
 
 /** A route while it is changed: its places, and one that was found and is not part of it yet. */
 export class Route {
@@ -19,7 +20,7 @@ export class Route {
   readonly points: string[];
   found: Position | null = null;
   /** Resolves when the heights of all places have arrived. */
-  settled: Promise<unknown> = Promise.resolve();
+  heightsLoaded: Promise<unknown> = Promise.resolve();
   private readonly addresses = new Map<string, string>();
 
   constructor(value: string) {
@@ -30,8 +31,8 @@ export class Route {
     return writeRoute(this.points);
   }
 
-  /** Takes a place that was found by a search, a press on the map or a typed position. */
-  find(place: Position | Place | null): void {
+  /** Sets the place that was found by a search, a press on the map or a typed position. Null forgets it. */
+  setFound(place: Position | Place | null): void {
     if (place && 'address' in place) this.addresses.set(writePosition(place), place.address);
     this.found = place && { latitude: place.latitude, longitude: place.longitude };
     this.events.emit('change', this);
@@ -41,12 +42,12 @@ export class Route {
   addFound(): boolean {
     const { found } = this;
     this.found = null;
-    if (found) this.put(this.points.length, found);
+    if (found) this.setPoint(this.points.length, found);
     return found !== null;
   }
 
   moveLast(to: Position): void {
-    this.put(Math.max(0, this.points.length - 1), to);
+    this.setPoint(Math.max(0, this.points.length - 1), to);
     this.events.emit('move', this);
   }
 
@@ -55,27 +56,27 @@ export class Route {
     this.events.emit('change', this);
   }
 
-  /** Sets a place of the route. It gets the height that the service tells, or else that of the place before it. */
-  private put(at: number, position: Position): void {
-    const point = writeRoutePoint(position, heightIn(this.points[at - 1]));
+  /** Sets a place of the route. Until the map service has answered its height, it has that of the place before it. */
+  private setPoint(at: number, position: Position): void {
+    const point = writeRoutePoint(position, heightOf(this.points[at - 1]));
     this.points[at] = point;
     this.events.emit('change', this);
-    const asked = mapService.findHeight(position).then(
+    const heightRequest = mapService.findHeight(position).then(
       (height) => {
-        const place = this.points.indexOf(point);
-        if (place >= 0) this.points[place] = writeRoutePoint(position, height);
+        const index = this.points.indexOf(point);
+        if (index >= 0) this.points[index] = writeRoutePoint(position, height);
       },
       () => this.events.emit('fault', 'The height of this place is not known.'),
     );
-    this.settled = Promise.all([this.settled, asked]);
+    this.heightsLoaded = Promise.all([this.heightsLoaded, heightRequest]);
   }
 
-  /** The address of a place, or its position where it has none or the service is out of reach. */
+  /** Finds the address of a place. Resolves to its position if it has none, or if the map service gives no answer. */
   async addressOf(place: Position | string): Promise<string> {
     const position = typeof place === 'string' ? readPosition(place)! : place;
     const key = writePosition(position);
-    const known = this.addresses.get(key) ?? (await mapService.findAddress(position).catch(() => ''));
-    if (known) this.addresses.set(key, known);
-    return known || key;
+    const address = this.addresses.get(key) ?? (await mapService.findAddress(position).catch(() => ''));
+    if (address) this.addresses.set(key, address);
+    return address || key;
   }
 }

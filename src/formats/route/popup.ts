@@ -4,15 +4,15 @@ import { h, keepFingersOff, VeltoAlertBox } from '../../kit/index.ts';
 import { defaultCentre, MapView, type Pin } from '../../media/index.ts';
 import { EntryPopup, type FormatField } from '../../widgets/index.ts';
 import { searchPlaces } from '../places/index.ts';
-import { findDistances, positionsOf, tellDistance } from './distances.ts';
+import { findDistances, positionsOf, distanceText } from './distances.ts';
 import { Route } from './model.ts';
 
 export const pinsOf = (points: readonly string[]): Pin[] =>
   positionsOf(points).map((position, at) => ({ ...position, title: `Place ${at + 1}`, sign: String(at + 1) }));
 
-/** Takes a position on the map as the found place, and writes its address into the search box. */
-export async function findOnMap(route: Route, position: Position, box: HTMLInputElement | null): Promise<void> {
-  route.find(position);
+/** Makes a position on the map the route's found place, and writes its address into the search box. */
+export async function setFoundOnMap(route: Route, position: Position, box: HTMLInputElement | null): Promise<void> {
+  route.setFound(position);
   const { found } = route;
   if (!box) return;
   box.value = writePosition(position);
@@ -21,21 +21,24 @@ export async function findOnMap(route: Route, position: Position, box: HTMLInput
 }
 
 /** The pins of a route. The found place can be moved on the map, or without one the last place. */
-export function livePinsOf(route: Route, box: HTMLInputElement | null): Pin[] {
+export function editablePinsOf(route: Route, box: HTMLInputElement | null): Pin[] {
   const pins = pinsOf(route.points);
   const { found } = route;
   const last = pins.at(-1);
-  const moved = (to: Position) => void findOnMap(route, to, box);
-  if (found) pins.push({ ...found, title: 'Found place', colour: 'var(--badge)', moved });
-  else if (last) last.moved = (to) => route.moveLast(to);
+  const onMove = (to: Position) => void setFoundOnMap(route, to, box);
+  if (found) pins.push({ ...found, title: 'Found place', colour: 'var(--badge)', onMove });
+  else if (last) last.onMove = (to) => route.moveLast(to);
   return pins;
 }
 
 /** The style class for the sign of a place. The first and the last place have their own, if there are at least two. */
-const roleOf = (at: number, count: number): string =>
+const signClass = (at: number, count: number): string =>
   count < 2 ? '' : at === 0 ? 'fromLocation' : at === count - 1 ? 'toLocation' : 'middleLocation';
 
-/** Places are searched for and added one after the other. The last one can be carried elsewhere on the map. */
+/**
+ * A popup to enter a route. The user searches for places and adds them one by one. The last one can be moved on the
+ * map.
+ */
 export class RoutePopup extends EntryPopup {
   private readonly map: MapView;
   private readonly list = h('ol', { class: 'routePlaces' });
@@ -46,7 +49,7 @@ export class RoutePopup extends EntryPopup {
   constructor(
     private readonly field: Pick<FormatField, 'label' | 'fieldId'>,
     value: string,
-    private readonly done: (route: string) => void,
+    private readonly onSubmit: (route: string) => void,
   ) {
     super(field.label);
     const route = (this.route = new Route(value));
@@ -54,7 +57,7 @@ export class RoutePopup extends EntryPopup {
     element.classList.add('popupResize', 'mapPopup');
     box.ariaLabel = 'Search for a place';
     const add = h('button', { type: 'button', class: 'formatButton', onclick: () => this.addFound() }, 'Add');
-    this.map = new MapView({ title: `${field.label}: map`, pressed: (at) => void findOnMap(route, at, box) });
+    this.map = new MapView({ title: `${field.label}: map`, onPress: (at) => void setFoundOnMap(route, at, box) });
     this.map.element.id = `${field.fieldId}.popupmap`;
     element.append(
       h('div', { class: 'mapcontrols' }, h('div', { class: 'placeSearch' }, box), add),
@@ -64,10 +67,10 @@ export class RoutePopup extends EntryPopup {
     );
     const suggestions = searchPlaces(box, (place) => {
       box.value = place.address;
-      route.find(place);
+      route.setFound(place);
     });
     // A position can be typed as well.
-    box.addEventListener('input', () => route.find(readPosition(box.value)));
+    box.addEventListener('input', () => route.setFound(readPosition(box.value)));
     route.events.on('change', () => this.draw());
     route.events.on('fault', (words) => (note.textContent = words));
     // The second tap of a double tap would find a place.
@@ -97,9 +100,9 @@ export class RoutePopup extends EntryPopup {
 
   private draw(): void {
     const { points } = this.route;
-    const pins = livePinsOf(this.route, this.box);
+    const pins = editablePinsOf(this.route, this.box);
     this.note.textContent = '';
-    this.map.draw({ pins, line: positionsOf(points), centre: defaultCentre, closest: 15 });
+    this.map.draw({ pins, line: positionsOf(points), centre: defaultCentre, maxZoom: 15 });
     this.list.replaceChildren(...points.map((point, at) => this.drawRow(point, at)));
     void this.measure(pins);
   }
@@ -113,7 +116,7 @@ export class RoutePopup extends EntryPopup {
     return h(
       'li',
       { class: 'contentHeaderPanel' },
-      h('span', { class: roleOf(at, this.route.points.length) }),
+      h('span', { class: signClass(at, this.route.points.length) }),
       box,
       h('span', { class: 'distance' }),
       h('button', { ...close, onclick: remove }),
@@ -125,24 +128,24 @@ export class RoutePopup extends EntryPopup {
     const rows = [...this.list.querySelectorAll('.distance')];
     const { line, metres } = await findDistances(this.route.points);
     if (this.disposed || !metres.length || !rows[0]?.isConnected) return;
-    this.map.draw({ pins, line, closest: 15 });
-    for (const [at, part] of metres.entries()) rows[at + 1]!.textContent = tellDistance(part);
+    this.map.draw({ pins, line, maxZoom: 15 });
+    for (const [at, part] of metres.entries()) rows[at + 1]!.textContent = distanceText(part);
   }
 
   protected override finish(): void {
-    void this.complete().then(() => this.isShowing && super.finish());
+    void this.completeRoute().then(() => this.isShowing && super.finish());
   }
 
   /** Completes the route before it is saved: asks whether to add the found place, and waits for missing heights. */
-  private async complete(): Promise<void> {
+  private async completeRoute(): Promise<void> {
     const { route, box } = this;
     const question = `${box.value || 'The place that was found'} is not part of the route yet.`;
     if (route.found && (await VeltoAlertBox.getInstance().showConfirm(question, '', 'Add it', 'Leave it out')))
       route.addFound();
-    await whileBusy(() => route.settled);
+    await whileBusy(() => route.heightsLoaded);
   }
 
-  protected take(): void {
-    this.done(this.route.value);
+  protected submit(): void {
+    this.onSubmit(this.route.value);
   }
 }

@@ -2,33 +2,36 @@ import { h, Widget } from '../../kit/index.ts';
 import { splitPastedLines, Tokens, type FormatField, type FormatView } from '../../widgets/index.ts';
 import './tags.css';
 
-/** A tag as the field keeps it: "type:2:Call back". Its words hold no separators. */
+/** A tag of the field's value, where it reads "type:2:Call back": the prefix "type", its kind's key, and its words. */
 interface Tag {
-  begin: string;
+  prefix: string;
   type: string;
   words: string;
 }
 const readTag = (text: string): Tag => {
-  const [begin = '', type = '', ...words] = text.split(':');
-  return { begin, type, words: words.join(':').trim() };
+  const [prefix = '', type = '', ...words] = text.split(':');
+  return { prefix, type, words: words.join(':').trim() };
 };
-const writeTag = ({ begin, type, words }: Tag) => [begin, type, words.replace(/[,:\s]+/g, ' ').trim()].join(':');
+const writeTag = ({ prefix, type, words }: Tag) => [prefix, type, words.replace(/[,:\s]+/g, ' ').trim()].join(':');
 
-interface Kind {
+interface TagKind {
   key: string;
   name: string;
   colour: string;
 }
-/** The kinds that the layout lists, "Urgent, #c62828" by their keys. Keys that are numbers come first. */
-const readKinds = (options: FormatField['options']): Kind[] =>
-  Object.entries(Object.fromEntries(options ?? [])).map(([key, told]) => {
-    const comma = told.indexOf(',');
-    return { key, name: told.slice(0, Math.max(comma, 0)).trim(), colour: told.slice(comma + 1).trim() };
+/**
+ * Reads the kinds from the layout's options: by key, a name and a colour such as "Urgent, #c62828". Number keys come
+ * first.
+ */
+const readKinds = (options: FormatField['options']): TagKind[] =>
+  Object.entries(Object.fromEntries(options ?? [])).map(([key, description]) => {
+    const comma = description.indexOf(',');
+    return { key, name: description.slice(0, Math.max(comma, 0)).trim(), colour: description.slice(comma + 1).trim() };
   });
 
 /** Short texts, each of a kind with a colour of its own. A comma or Enter ends one. */
 export class TagInput extends Widget implements FormatView {
-  private readonly kinds: Kind[];
+  private readonly kinds: TagKind[];
   private readonly tokens: Tokens;
   private readonly box: HTMLInputElement;
 
@@ -42,7 +45,7 @@ export class TagInput extends Widget implements FormatView {
       separator: ',',
       labelOf: (text) => readTag(text).words,
       draw: (text, put) => this.drawTag(readTag(text), put),
-      changed: () => change(this.tokens.value),
+      onChange: () => change(this.tokens.value),
     });
     const placeholder = 'Enter comma for multiple values';
     this.box = h('input', { class: 'inputTag formatText', 'aria-label': `Add to ${label}`, placeholder });
@@ -64,33 +67,36 @@ export class TagInput extends Widget implements FormatView {
 
   /** Makes tags of the typed text. While the user is typing, a text that already is a tag stays in the box. */
   private add(isTyping: boolean): void {
-    const known = this.tokens.labels;
+    const presentLabels = this.tokens.labels;
     const typed = this.box.value.split(',').map((text) => text.trim());
     const added = [...new Set(typed.filter(Boolean))].map((words) => ({
-      begin: 'type',
+      prefix: 'type',
       type: this.kinds[0]?.key ?? '',
       words,
     }));
-    const fresh = added.filter(({ words }) => !known.includes(words));
-    this.box.value = isTyping && added.length === 1 && !fresh.length ? added[0]!.words : '';
-    if (!fresh.length) return;
-    this.tokens.add(fresh.map(writeTag).join(','));
+    const newTags = added.filter(({ words }) => !presentLabels.includes(words));
+    this.box.value = isTyping && added.length === 1 && !newTags.length ? added[0]!.words : '';
+    if (!newTags.length) return;
+    this.tokens.add(newTags.map(writeTag).join(','));
     this.field.change(this.tokens.value);
   }
 
-  private drawTag(tag: Tag, put: (text: string) => void): Node[] {
+  private drawTag(tag: Tag, setText: (text: string) => void): Node[] {
     const kind = this.kinds.find(({ key }) => key === tag.type);
     const style = kind ? `color: ${CSS.supports('color', kind.colour) ? kind.colour : 'inherit'}` : '';
     if (this.field.readOnly)
       return [h('p', {}, tag.words, ...(kind ? [' ', h('span', { class: 'tagKind', style }, kind.name)] : []))];
     const words = h('input', { class: 'inputSpan', 'aria-label': 'Text', value: tag.words });
-    words.addEventListener('change', () => put(writeTag(Object.assign(tag, { words: words.value }))));
+    words.addEventListener('change', () => setText(writeTag(Object.assign(tag, { words: words.value }))));
     const list = h('select', { class: 'tagKind', 'aria-label': `Type of ${tag.words}`, style });
-    const known = kind || !tag.type ? this.kinds : [{ key: tag.type, name: tag.type, colour: '' }, ...this.kinds];
-    list.append(...known.map(({ key, name }) => h('option', { value: key, selected: key === tag.type }, name || key)));
+    const offeredKinds =
+      kind || !tag.type ? this.kinds : [{ key: tag.type, name: tag.type, colour: '' }, ...this.kinds];
+    list.append(
+      ...offeredKinds.map(({ key, name }) => h('option', { value: key, selected: key === tag.type }, name || key)),
+    );
     list.addEventListener('change', () => {
       list.style.color = this.kinds.find(({ key }) => key === list.value)?.colour ?? '';
-      put(writeTag(Object.assign(tag, { type: list.value })));
+      setText(writeTag(Object.assign(tag, { type: list.value })));
     });
     return [words, list];
   }

@@ -1,7 +1,7 @@
 import { h, Widget } from '../../kit/index.ts';
 import type { FormatField, FormatView } from '../../widgets/index.ts';
 
-/** A switch that keeps "Y" or "N"; whatever else stands in the field shows as off. */
+/** A switch for a field with "Y" or "N". Any other value shows as off. */
 export class Toggle extends Widget<HTMLInputElement> implements FormatView {
   constructor({ fieldId, label, readOnly, change }: FormatField) {
     super(h('input', { id: `${fieldId}.value`, type: 'checkbox', role: 'switch', 'aria-label': label }));

@@ -23,7 +23,7 @@ export function loadWHMap(container: HTMLElement, value: string): WHMap | null {
   return map;
 }
 
-/** The way through a warehouse. There is nothing to enter. */
+/** A field that shows the way through a warehouse. Nothing can be entered in it. */
 export class WarehouseField extends Widget implements FormatView {
   private map: WHMap | null = null;
 

@@ -25,7 +25,7 @@ const colours = {
   end: '#fff29d',
 };
 
-/** Whether two points of a path that follow each other stand in different columns. */
+/** Whether a path leads from one column to another. */
 export const isCrossingColumn = (path: Path): boolean =>
   path.some(([column], at) => at > 0 && column !== path[at - 1]![0]);
 const isColliding = (previous: Path, path: Path): boolean =>
@@ -35,8 +35,10 @@ const isColliding = (previous: Path, path: Path): boolean =>
 export class WHMap {
   private readonly table = h('table', { 'aria-hidden': 'true' });
   private readonly canvas = h('canvas');
+  /** Invisible buttons over the cells, so that the keyboard reaches the tips. */
   private readonly stops = h('div', { class: 'warehouseStops' });
   private readonly pen = this.canvas.getContext('2d')!;
+  /** Markup of the tips by "column,row". */
   private readonly tips = new Map<string, string>();
   private readonly tip = new Tooltip();
   private spacing = 4;
@@ -46,7 +48,7 @@ export class WHMap {
   private previousPath: Path | null = null;
   /** Whether the last path was drawn a little further out, because it runs along the same edge as the one before. */
   private isCollisionHandled = false;
-  private shownKey = '';
+  private shownMarkup = '';
 
   constructor(
     container: HTMLElement,
@@ -159,7 +161,7 @@ export class WHMap {
     this.tips.set(locationId.replace(/\s/g, ''), markup);
   }
 
-  /** Marks the place's cell, and makes it a stop for the keyboard. */
+  /** Marks the cell of a location, and adds a button for the keyboard. */
   setLocationId(locationId: string): void {
     const [column = -1, row = -1] = locationId.split(',').map(Number);
     const cell = this.cellAt([column, row]);
@@ -194,7 +196,8 @@ export class WHMap {
     }
     const [column, row] = path.at(-1) as Cell;
     const isFirst = this.pathCount === 0;
-    if (!isFirst || column !== 0 || row !== 0) {
+    const endsAtFirstCell = column === 0 && row === 0;
+    if (!isFirst || !endsAtFirstCell) {
       this.pathCount ||= 1;
       if (isCrossingColumn(path)) {
         const collides = !isFirst && this.previousPath !== null && isColliding(this.previousPath, path);
@@ -216,6 +219,7 @@ export class WHMap {
     path.slice(1).forEach((cell, at) => this.line(this.pointOf(path[at]!), this.pointOf(cell)));
   }
 
+  /** Cells of a path to another column: its start, the edge of the first column, the edge of the other, and its end. */
   splitPath(path: Path, direction: 'U' | 'D'): [Cell, Cell, Cell, Cell] {
     const edge = direction === 'U' ? 0 : this.rows - 1;
     const [first, last] = [path[0]!, path.at(-1)!];
@@ -228,15 +232,15 @@ export class WHMap {
     const isCorner = cells[0][0] === 0 && cells[0][1] === 0;
     const left = isCorner ? 0 : (aisle + this.spacing) / 2;
     const shift = isShifted ? 5 : 0;
-    const down = direction === 'D' ? this.cellHeight + shift : -shift;
-    const way: Point[] = [
+    const edgeOffset = direction === 'D' ? this.cellHeight + shift : -shift;
+    const corners: Point[] = [
       start,
       [start[0] - left, start[1]],
-      [out[0] - left, out[1] + down],
-      [back[0], back[1] + down],
+      [out[0] - left, out[1] + edgeOffset],
+      [back[0], back[1] + edgeOffset],
       end,
     ];
-    way.slice(1).forEach((point, at) => this.line(way[at]!, point));
+    corners.slice(1).forEach((point, at) => this.line(corners[at]!, point));
   }
 
   drawPointCount(first: Cell, last: Cell): void {
@@ -249,15 +253,15 @@ export class WHMap {
   /** Shows tips under a mouse and after a tap, but not under a finger that slides. */
   addEventsToCanvas(): void {
     const { canvas } = this;
-    const follow = ({ clientX, clientY }: MouseEvent) => {
+    const showTip = ({ clientX, clientY }: MouseEvent) => {
       const { left, top } = canvas.getBoundingClientRect();
       const cell = this.getLocationCord(clientX - left, clientY - top);
       const markup = this.tips.get(cell.join(','));
       if (cell.length < 2) this.hideToolTip();
       else if (markup) void this.setToolTip(clientX, clientY, markup);
     };
-    canvas.addEventListener('click', follow);
-    canvas.addEventListener('pointermove', (event) => event.pointerType === 'mouse' && follow(event));
+    canvas.addEventListener('click', showTip);
+    canvas.addEventListener('pointermove', (event) => event.pointerType === 'mouse' && showTip(event));
     canvas.addEventListener('pointerleave', (event) => event.pointerType === 'mouse' && this.hideToolTip());
     canvas.addEventListener('pointerdown', (event) => event.pointerType !== 'mouse' && this.hideToolTip());
   }
@@ -270,14 +274,14 @@ export class WHMap {
   }
 
   async setToolTip(x: number, y: number, markup: string): Promise<void> {
-    if (this.tip.isAttach() && this.shownKey === markup) return this.tip.update(x, y);
-    this.shownKey = markup;
+    if (this.tip.isAttach() && this.shownMarkup === markup) return this.tip.update(x, y);
+    this.shownMarkup = markup;
     await this.tip.setHTML(markup);
     // The pointer may have left while the sanitiser was on its way.
-    if (this.shownKey === markup && this.canvas.isConnected) this.tip.show(x, y);
+    if (this.shownMarkup === markup && this.canvas.isConnected) this.tip.show(x, y);
   }
   hideToolTip(): void {
-    this.shownKey = '';
+    this.shownMarkup = '';
     this.tip.hide();
   }
 

@@ -1,6 +1,6 @@
 import { h, showMarkup } from '../../kit/index.ts';
 
-const shown = 'tooltip-on-show';
+const shownClass = 'tooltip-on-show';
 
 /** Details that float beside the pointer. */
 export class Tooltip {
@@ -22,11 +22,11 @@ export class Tooltip {
   }
   dettach(): void {
     this.listening.abort();
-    this.element.classList.remove(shown);
+    this.element.classList.remove(shownClass);
     this.element.remove();
   }
 
-  /** Markup from the server, which passes the sanitiser. */
+  /** Shows markup from the server, after it has passed the sanitiser. */
   setHTML(markup: string): Promise<void> {
     const content = h('div', { class: 'info-container' });
     this.element.replaceChildren(content);
@@ -38,11 +38,11 @@ export class Tooltip {
 
   show(x: number, y: number): void {
     if (!this.isAttach()) this.attach();
-    this.element.classList.add(shown);
+    this.element.classList.add(shownClass);
     this.update(x, y);
   }
 
-  /** Beside a point of the window: on its left where that lies in the right half. */
+  /** Moves the tip beside a point of the window: to its left if the point lies in the right half, else to its right. */
   update(x: number, y: number): void {
     const { offsetWidth, offsetHeight, style } = this.element;
     const isRight = x > document.body.clientWidth / 2;

@@ -4,22 +4,22 @@ import { readAssistantStart } from '../../contract/index.ts';
 import { DialogPopup } from '../../kit/index.ts';
 import { AssistantPanel } from './panel.ts';
 
-export { endHeldAssistant, getHeldAssistant } from './panel.ts';
+export { endMenuAssistant, getMenuAssistant } from './panel.ts';
 
-/** Shows an assistant over the whole page. Closing it ends the conversation, unless `isHeld`. */
+/** Shows an assistant over the whole page. Closing it ends the conversation, unless it comes from the slide menu. */
 export class AssistantPopup extends DialogPopup implements AppScreen {
   readonly screenKey = '';
 
   constructor(
     private readonly panel: AssistantPanel,
-    private readonly isHeld: boolean,
+    private readonly isFromMenu: boolean,
   ) {
     super({ style: 'assistantPopUpShow', glass: 'bgGlass' }, false);
     this.element.ariaLabel = 'Assistant';
     this.element.append(panel.element);
     panel.closeButton.onclick = () => void this.leave();
     closeWithComponents(this);
-    this.onDispose(() => isHeld || panel.dispose());
+    this.onDispose(() => isFromMenu || panel.dispose());
   }
 
   enter(): void {
@@ -35,7 +35,7 @@ export class AssistantPopup extends DialogPopup implements AppScreen {
     if (!this.panel.goBack()) void this.leave();
   }
   private async leave(): Promise<void> {
-    if (this.isHeld || (await this.panel.mayEnd())) this.dispose();
+    if (this.isFromMenu || (await this.panel.mayEnd())) this.dispose();
   }
 }
 

@@ -10,7 +10,7 @@ interface AssistantOptions extends AssistantStart {
   isVoiceCommand: boolean;
 }
 
-/** The assistant with the buttons of its popup. It stands in the slide menu, or fills the page. */
+/** The assistant with its buttons. It is shown in the slide menu, or over the whole page. */
 export class AssistantPanel extends Widget {
   private readonly loader = new ComponentLoader('vxq-assistant', `assistant-${Date.now()}`);
   private readonly target: ComponentElement;
@@ -74,17 +74,17 @@ export class AssistantPanel extends Widget {
 }
 
 /** The conversation of the slide menu. It outlives the menu, which is built anew each time. */
-const held = perSession((): { panel: AssistantPanel | null } => ({ panel: null }));
+const menuAssistant = perSession((): { panel: AssistantPanel | null } => ({ panel: null }));
 
-export const getHeldAssistant = (): AssistantPanel =>
-  (held().panel ??= new AssistantPanel({ request: '', response: '', isVoiceCommand: false }));
+export const getMenuAssistant = (): AssistantPanel =>
+  (menuAssistant().panel ??= new AssistantPanel({ request: '', response: '', isVoiceCommand: false }));
 
 /** Ends the conversation of the slide menu. False when the user wants to go on with it. */
-export async function endHeldAssistant(): Promise<boolean> {
-  const { panel } = held();
+export async function endMenuAssistant(): Promise<boolean> {
+  const { panel } = menuAssistant();
   if (!panel) return true;
   if (!(await panel.mayEnd())) return false;
   panel.dispose();
-  held().panel = null;
+  menuAssistant().panel = null;
   return true;
 }

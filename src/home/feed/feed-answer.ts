@@ -2,39 +2,44 @@ import { VeltoConstants } from '../../base/index.ts';
 import { readFeedRows, writeFeedArguments, type TransactionRow } from '../../contract/index.ts';
 import { askSuite, type Parameters } from '../../net/index.ts';
 import { askAnew, findCached, requestServlet, type FeedQuery } from '../../objects/index.ts';
-import { createListId, findListId, firstRows, mostKept, pageName } from './feed-copies.ts';
+import { createListId, findListId, firstRowNumbers, copiedRows, pageName } from './feed-copies.ts';
 
-/** Which records a feed shows, and in which order. */
+/** What the user asks a feed for: which records, and in which order. */
 export interface FeedQuestion {
   search: string;
-  /** Column that sorts the records; the empty text leaves them as the server keeps them, the newest first. */
+  /** Column that sorts the records. If it is empty, they come in the server's order: the newest first. */
   column: string;
   ascending: boolean;
   /** Filters and search arguments; undefined for all records. */
   query?: FeedQuery;
 }
-export const everything: FeedQuestion = { search: '', column: '', ascending: true };
+/** All records in the server's order. */
+export const plainQuestion: FeedQuestion = { search: '', column: '', ascending: true };
 
 /** Key of a record: the values of its key columns, joined by ":". */
 export const keyOf = ({ dbId, state, values }: TransactionRow): string =>
   state?.pkNames.map((name) => values[name] ?? '').join(':') || dbId;
 
-/** The records that answer a question, as far as they have been loaded. */
+/** The loaded records of a question. They are loaded page by page. */
 export class FeedAnswer {
   rows: TransactionRow[] = [];
   /** The server has no further records. */
   isAllLoaded = false;
-  /** The last page held nothing. */
-  endsEmpty = false;
+  /** The last loaded page had no records. */
+  isLastPageEmpty = false;
   /** The rows are the device's copy. */
   isCopy = false;
   /** The copy is that of all records, so the device must still apply the query. */
   isUnfiltered = false;
-  /** How many rows the server was asked for. */
-  private asked = 0;
+  /** Number of rows that the server was asked for. */
+  private requestedRows = 0;
+  /** Id under which the pages are copied to the device: see `createListId`. */
   private listId: Promise<string> | null = null;
-  private readonly leaving = new AbortController();
-  /** Keys of the loaded records: one that was added meanwhile pushes the others into the next page. */
+  private readonly cancellation = new AbortController();
+  /**
+   * Keys of the loaded records. A record that was added on the server moves the others down, so the next page may
+   * contain some of them again.
+   */
   private readonly keys = new Set<string>();
 
   constructor(
@@ -42,21 +47,21 @@ export class FeedAnswer {
     readonly question: FeedQuestion,
   ) {}
 
-  /** Ends the requests, because the user has another question. */
+  /** Ends running requests. Called when the user has asked another question. */
   cancel(): void {
-    this.leaving.abort();
+    this.cancellation.abort();
   }
   get isCancelled(): boolean {
-    return this.leaving.signal.aborted;
+    return this.cancellation.signal.aborted;
   }
 
   get isBegun(): boolean {
-    return this.asked > 0;
+    return this.requestedRows > 0;
   }
 
-  /** Numbers of the rows that come next. */
+  /** Numbers of the next page's first and last row. */
   get nextRows(): [first: number, last: number] {
-    return [this.asked + 1, this.asked + VeltoConstants.pageSize];
+    return [this.requestedRows + 1, this.requestedRows + VeltoConstants.pageSize];
   }
 
   /** Loads the next page. */
@@ -70,35 +75,36 @@ export class FeedAnswer {
     const { pageSize } = VeltoConstants;
     const last = Math.max(1, Math.ceil(this.rows.length / pageSize)) * pageSize;
     const rows = await this.ask(1, last);
-    this.forget();
+    this.clearRows();
     this.add(rows, 1, last);
   }
 
-  /** Takes the cached first pages, when the server cannot be reached. */
+  /** Loads the device's copy instead, because the server cannot be reached. */
   async loadCached(): Promise<void> {
-    this.forget();
+    this.clearRows();
     this.isCopy = true;
     const { query } = this.question;
     const id = await findListId(this.objName, query);
     this.isUnfiltered = id === undefined;
     // The device can apply filters to all records, but not the object's search arguments.
-    if (id !== undefined || !query?.given.some(({ value }) => value)) await this.readPages(id ?? '');
+    if (id !== undefined || !query?.feedArguments.some(({ value }) => value)) await this.readPages(id ?? '');
     // The server is asked from the first page on as soon as it can be reached.
-    this.asked = 0;
+    this.requestedRows = 0;
   }
 
   /** Adds the cached pages up to the first incomplete one. Later ones are left from a time when the list was longer. */
   private async readPages(id: string): Promise<void> {
-    for (const first of firstRows()) {
+    for (const first of firstRowNumbers()) {
       const text = await findCached(pageName(this.objName, id, first));
       const rows = text ? readFeedRows(text) : [];
+      // Counted as a single row, so that an incomplete copy does not pass for the end of the server's list.
       this.add(rows, first, first);
       if (rows.length < VeltoConstants.pageSize) return;
     }
   }
 
-  /** Replaces a record that has just been changed here, until the next reload. */
-  put(row: TransactionRow, isNew = false): void {
+  /** Shows a record that was changed on this device, until the next reload. A new one is not added to a search. */
+  showChanged(row: TransactionRow, isNew = false): void {
     const key = keyOf(row);
     if (this.keys.has(key)) this.rows = this.rows.map((other) => (keyOf(other) === key ? row : other));
     else if (isNew && !this.question.search) {
@@ -114,47 +120,48 @@ export class FeedAnswer {
     this.keys.delete(key);
   }
 
-  private forget(): void {
+  private clearRows(): void {
     this.isCopy = this.isUnfiltered = false;
     this.rows = [];
     this.keys.clear();
   }
 
+  /** Adds the records that the server has sent for the rows `first` to `last`. */
   private add(rows: TransactionRow[], first: number, last: number): void {
     const fresh = rows.filter((row) => !this.keys.has(keyOf(row)));
     for (const row of fresh) this.keys.add(keyOf(row));
     this.keys.delete('');
     this.rows = [...this.rows, ...fresh];
-    this.asked = last;
-    this.endsEmpty = first > 1 && rows.length === 0;
-    // A search gives all that it finds at once.
+    this.requestedRows = last;
+    this.isLastPageEmpty = first > 1 && rows.length === 0;
+    // The server sends all results of a search at once.
     this.isAllLoaded = this.question.search !== '' || rows.length <= last - first;
   }
 
   private async ask(first: number, last: number): Promise<TransactionRow[]> {
-    const { signal } = this.leaving;
-    const question = { servlet: requestServlet, parameters: this.describe(first, last), quiet: true, signal };
-    const name = await this.nameOf(first);
-    return readFeedRows(await (name ? askAnew({ ...question, name }) : askSuite(question)));
+    const { signal } = this.cancellation;
+    const request = { servlet: requestServlet, parameters: this.createParameters(first, last), quiet: true, signal };
+    const copyName = await this.findCopyName(first);
+    return readFeedRows(await (copyName ? askAnew({ ...request, name: copyName }) : askSuite(request)));
   }
 
-  private describe(first: number, last: number): Parameters {
+  private createParameters(first: number, last: number): Parameters {
     const { search, column, ascending, query } = this.question;
     return {
       ACTION: 'XML_DATA_HDR_LIST',
       OBJ_NAME: this.objName,
       ADV_QRY: query?.expression ?? '',
-      ...writeFeedArguments(query?.given ?? []),
+      ...writeFeedArguments(query?.feedArguments ?? []),
       SEARCH_PARAM: search,
       ...(!search && { CURR_ROW_NUM: first, UPTO_ROW_NUM: last }),
       ...(column && { SORT_COL: column, SORT_ORDER: ascending ? 'ASC' : 'DESC' }),
     };
   }
 
-  /** Name under which a page is cached; empty for one that is not. */
-  private async nameOf(first: number): Promise<string> {
+  /** Name under which a page is copied to the device; empty for a page that is not copied. */
+  private async findCopyName(first: number): Promise<string> {
     const { search, column, query } = this.question;
-    if (search || column || first > mostKept) return '';
+    if (search || column || first > copiedRows) return '';
     return pageName(this.objName, await (this.listId ??= createListId(this.objName, query)), first);
   }
 }

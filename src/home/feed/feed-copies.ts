@@ -2,17 +2,18 @@ import { getRandomNumber, VeltoConstants } from '../../base/index.ts';
 import { cacheKey, findCached, type FeedQuery } from '../../objects/index.ts';
 import { userCopy } from '../../storage/index.ts';
 
-/** Number of rows of a list that are kept for work without a network. */
-export const mostKept = 200;
+/** Number of a list's rows that are copied to the device, for work without a network. */
+export const copiedRows = 200;
 
-/** A list with a period or filters has copies of its own. This many lists of an object stay, the latest ones. */
-const mostLists = 4;
+/** Number of lists with a period or filters whose copies stay on the device, for each object. */
+const copiedListCount = 4;
 
-/** Numbers of the first rows of the pages that are kept. */
-export function* firstRows(): Generator<number> {
-  for (let first = 1; first <= mostKept; first += VeltoConstants.pageSize) yield first;
+/** Row numbers with which the copied pages begin. */
+export function* firstRowNumbers(): Generator<number> {
+  for (let first = 1; first <= copiedRows; first += VeltoConstants.pageSize) yield first;
 }
 
+/** A list with a query. Its id stands in the names of its copied pages. */
 interface CopiedList {
   id: string;
   /** The query as JSON. */
@@ -22,13 +23,13 @@ interface CopiedList {
 const copiedLists = (objName: string) => userCopy(cacheKey(`XML_DATA_HDR_LIST_${objName}_QUERIES`));
 
 const isForAll = (query: FeedQuery | undefined): boolean =>
-  !query || (!query.expression && query.given.every(({ value }) => !value));
+  !query || (!query.expression && query.feedArguments.every(({ value }) => !value));
 
-/** Name of a cached page, by the number of its first row. The id tells lists with a query apart. */
+/** Name of a copied page. `id` is that of its list, `first` the number of its first row. */
 export const pageName = (objName: string, id: string, first: number): string =>
   `XML_DATA_HDR_LIST_${objName}_${id && `${id}_`}${first}`;
 
-/** Id of a list's copies: empty for all records, undefined for a query without copies. */
+/** Id of a copied list: empty for the list of all records, undefined if the query has no copies. */
 export async function findListId(objName: string, query?: FeedQuery): Promise<string | undefined> {
   if (isForAll(query)) return '';
   const text = JSON.stringify(query);
@@ -44,8 +45,8 @@ export async function createListId(objName: string, query?: FeedQuery): Promise<
   const lists = await copiedLists(objName).readJson<CopiedList[]>([]);
   const list = lists.find((one) => one.query === text) ?? { id: String(getRandomNumber()), query: text };
   const others = lists.filter((one) => one !== list);
-  await copiedLists(objName).keep(JSON.stringify([list, ...others.slice(0, mostLists - 1)]));
-  for (const { id } of others.slice(mostLists - 1))
-    for (const first of firstRows()) await userCopy(cacheKey(pageName(objName, id, first))).remove();
+  await copiedLists(objName).keep(JSON.stringify([list, ...others.slice(0, copiedListCount - 1)]));
+  for (const { id } of others.slice(copiedListCount - 1))
+    for (const first of firstRowNumbers()) await userCopy(cacheKey(pageName(objName, id, first))).remove();
   return list.id;
 }

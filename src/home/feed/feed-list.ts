@@ -4,24 +4,25 @@ import { VirtualList } from '../../widgets/index.ts';
 import { keyOf } from './feed-answer.ts';
 import type { FeedRow } from '../../objects/index.ts';
 
-const idOf = (row: FeedRow): string => (row.kept ? `kept ${row.kept.place}` : keyOf(row));
+/** Id of a row within the list. A new transaction that waits on the device has no key yet. */
+const idOf = (row: FeedRow): string => (row.waiting ? `kept ${row.waiting.place}` : keyOf(row));
 
-/** Rows of a feed, to open or to choose. Only those near the screen have elements. */
+/** List of a feed's rows, which the user opens or selects. Only visible rows have elements. */
 export class FeedList extends Widget {
   readonly events = new Events<{
     open: FeedRow;
-    /** The chosen rows; null when the selection has ended, and a tap opens a row again. */
+    /** The selected rows. Null when the selection has ended, so that a tap opens a row again. */
     selection: readonly FeedRow[] | null;
   }>();
   private readonly list: VirtualList<FeedRow>;
-  /** A tap chooses a row instead of opening it. */
+  /** A tap selects a row instead of opening it. */
   private isSelecting = false;
-  /** The chosen rows by id. A search may have hidden some of them. */
+  /** The selected rows by id. A search may have hidden some of them. */
   private readonly chosen = new Map<string, FeedRow>();
   /** Id of the row that the keyboard acts on. */
-  private current = '';
+  private currentId = '';
 
-  /** The scroller must stand in the page. */
+  /** `scroller` is the element around the list that scrolls it. */
   constructor(
     title: string,
     private readonly scroller: HTMLElement,
@@ -30,11 +31,11 @@ export class FeedList extends Widget {
     super(h('div', { class: 'feed-list', role: 'listbox', tabindex: 0, 'aria-label': title }));
     this.list = new VirtualList<FeedRow>((row, index) => this.draw(row, index), scroller);
     this.element.append(this.list.element);
-    // Keys begin with the first row in sight.
+    // The arrow keys begin at the first visible row.
     this.listen(
       this.element,
       'focus',
-      () => this.current || this.pointAt(Math.ceil(this.list.top / this.list.rowHeight)),
+      () => this.currentId || this.setCurrent(Math.ceil(this.list.top / this.list.rowHeight)),
     );
     this.listen(this.element, 'click', (event) => this.onTap(event));
     this.listen(this.element, 'keydown', (event) => this.onKey(event));
@@ -44,19 +45,19 @@ export class FeedList extends Widget {
 
   /** Shows other rows and scrolls to the top. */
   show(rows: readonly FeedRow[]): void {
-    this.current = '';
+    this.currentId = '';
     this.list.items = rows;
   }
 
-  /** Shows changed rows without moving what the user is looking at. */
+  /** Shows changed rows. The row at the top of the screen stays there. */
   update(rows: readonly FeedRow[]): void {
     const { items, top, rowHeight } = this.list;
-    const at = Math.floor(top / rowHeight);
-    const first = at > 0 ? items[at] : undefined;
+    const topIndex = Math.floor(top / rowHeight);
+    const topRow = topIndex > 0 ? items[topIndex] : undefined;
     this.list.update(rows);
-    if (!first || first === rows[at]) return;
-    const now = rows.findIndex((row) => idOf(row) === idOf(first));
-    if (now >= 0) this.scroller.scrollTop += (now - at) * rowHeight;
+    if (!topRow || topRow === rows[topIndex]) return;
+    const newIndex = rows.findIndex((row) => idOf(row) === idOf(topRow));
+    if (newIndex >= 0) this.scroller.scrollTop += (newIndex - topIndex) * rowHeight;
   }
 
   private draw(row: FeedRow, index: number): HTMLElement {
@@ -72,7 +73,7 @@ export class FeedList extends Widget {
   private mark(element: HTMLElement, row: FeedRow): void {
     const isChosen = this.chosen.has(idOf(row));
     element.classList.toggle('selected-feed', isChosen);
-    element.classList.toggle('feed-current', idOf(row) === this.current);
+    element.classList.toggle('feed-current', idOf(row) === this.currentId);
     element.ariaSelected = String(isChosen);
   }
 
@@ -99,7 +100,7 @@ export class FeedList extends Widget {
     const row = this.rowAt(event.target);
     if (!row) return;
     event.preventDefault();
-    this.current = idOf(row);
+    this.currentId = idOf(row);
     if (this.isSelecting) this.choose(row);
     else this.events.emit('open', row);
     this.markAll();
@@ -107,7 +108,7 @@ export class FeedList extends Widget {
 
   private onKey(event: KeyboardEvent): void {
     const { items } = this.list;
-    const at = items.findIndex((row) => idOf(row) === this.current);
+    const index = items.findIndex((row) => idOf(row) === this.currentId);
     const page = Math.max(1, Math.floor(this.scroller.clientHeight / this.list.rowHeight) - 2);
     const steps: Record<string, number> = {
       ArrowDown: 1,
@@ -117,8 +118,8 @@ export class FeedList extends Widget {
       Home: -items.length,
       End: items.length,
     };
-    const row = items[at];
-    if (event.key in steps) this.goTo(at + steps[event.key]!);
+    const row = items[index];
+    if (event.key in steps) this.goTo(index + steps[event.key]!);
     else if (event.key === 'Enter' && row) this.events.emit('open', row);
     else if (event.key === ' ' && row) this.choose(row);
     else if (event.key === 'Escape' && this.isSelecting) this.clearFeedSelection();
@@ -126,18 +127,18 @@ export class FeedList extends Widget {
     event.preventDefault();
   }
 
-  private goTo(wanted: number): void {
-    const index = Math.max(0, Math.min(this.list.items.length - 1, wanted));
+  private goTo(requestedIndex: number): void {
+    const index = Math.max(0, Math.min(this.list.items.length - 1, requestedIndex));
     this.list.scrollTo(index);
-    this.pointAt(index);
+    this.setCurrent(index);
     // The bars of the frame may cover the row.
     this.element.querySelector('.feed-current')?.scrollIntoView({ block: 'nearest' });
   }
 
-  private pointAt(index: number): void {
+  private setCurrent(index: number): void {
     const row = this.list.items[index];
     if (!row) return;
-    this.current = idOf(row);
+    this.currentId = idOf(row);
     this.markAll();
     this.element.setAttribute('aria-activedescendant', `feed-row-${index}`);
   }
@@ -150,26 +151,27 @@ export class FeedList extends Widget {
 
   /** Adds a row to the selection, or removes it. Transactions that wait on the device can only be opened. */
   private choose(row: FeedRow): void {
-    if (row.kept) return;
+    if (row.waiting) return;
     const id = idOf(row);
     if (!this.chosen.delete(id)) this.chosen.set(id, row);
     this.isSelecting = true;
-    this.tell();
+    this.showSelection();
   }
 
   select(rows: readonly FeedRow[]): void {
     for (const row of rows) this.chosen.set(idOf(row), row);
     this.isSelecting = true;
-    this.tell();
+    this.showSelection();
   }
 
   clearFeedSelection(): void {
     this.chosen.clear();
     this.isSelecting = false;
-    this.tell();
+    this.showSelection();
   }
 
-  private tell(): void {
+  /** Marks the selected rows, and tells listeners about them. */
+  private showSelection(): void {
     this.element.classList.toggle('feed-selecting', this.isSelecting);
     this.element.ariaMultiSelectable = String(this.isSelecting);
     this.markAll();

@@ -3,23 +3,25 @@ import { getStatus, type FeedRow } from '../../objects/index.ts';
 import { compileRowPicture, compileRowTitle } from '../../widgets/index.ts';
 import { mainForm, type VeltoHomePage } from './home-page.ts';
 
-/** Gets ready to draw rows: what is the same for all of them is worked out once. */
+/** Returns a function that draws a row of the feed. What all rows share is worked out once. */
 export function compileRow(page: VeltoHomePage, purify: Purify): (row: FeedRow) => HTMLElement {
   const { details, optionsOf } = page;
   const { dispMetadata = '' } = details.getForm(mainForm) ?? {};
   const drawTitle = compileRowTitle(details, mainForm, purify);
   const drawPicture = compileRowPicture(details, mainForm);
-  const days = (details.getLayout(mainForm)?.fields ?? []).filter(({ dataType }) => dataType.startsWith('date'));
+  const dateFields = (details.getLayout(mainForm)?.fields ?? []).filter(({ dataType }) => dataType.startsWith('date'));
   // The first date is shown beside the title, unless the title has one already.
-  const day = days.some(({ name }) => dispMetadata.includes(name)) ? undefined : days.find(({ visible }) => visible);
+  const dateField = dateFields.some(({ name }) => dispMetadata.includes(name))
+    ? undefined
+    : dateFields.find(({ visible }) => visible);
 
-  const getState = ({ kept, values }: FeedRow) => {
-    if (!kept) return getStatus(values, details.object!, optionsOf);
-    return kept.failure ? { flag: 'cancelFlag', text: 'Refused' } : { flag: 'inWfFlag', text: 'Waiting' };
+  const getRowStatus = ({ waiting, values }: FeedRow) => {
+    if (!waiting) return getStatus(values, details.object!, optionsOf);
+    return waiting.failure ? { flag: 'cancelFlag', text: 'Refused' } : { flag: 'inWfFlag', text: 'Waiting' };
   };
   return (row) => {
-    const status = getState(row);
-    const date = day && row.values[day.name];
+    const status = getRowStatus(row);
+    const date = dateField && row.values[dateField.name];
     const facts = [
       ...(date ? [h('span', {}, date)] : []),
       ...(status ? [h('span', { class: 'feed-status' }, h('i', { class: status.flag }), status.text)] : []),

@@ -4,14 +4,17 @@ import { offerOptions, SuggestBox } from '../../widgets/index.ts';
 import type { FeedQuestion } from './feed-answer.ts';
 import { mainForm, type VeltoHomePage } from './home-page.ts';
 
-/** The server is asked when no further letter came for this many milliseconds. */
-const pause = 300;
-/** Fewer letters fit too many records of a large company. The server is asked for them only on Enter. */
-const leastLetters = 3;
+/** Milliseconds after the last typed letter until the server is asked. */
+const typingPause = 300;
+/**
+ * Number of letters for which the server is asked without Enter. Fewer would find too many of a large company's
+ * records.
+ */
+const minLetters = 3;
 
 const pictureOf = ({ ascending }: FeedQuestion) => (ascending ? mdiSortAscending : mdiSortDescending);
 
-/** Searches the records while the user types, and sorts them. */
+/** The feed's search box, which searches while the user types, and its sort button. */
 export class FeedSearch extends Widget {
   private readonly box = h('input', {
     type: 'search',
@@ -32,14 +35,14 @@ export class FeedSearch extends Widget {
     this.box.addEventListener('input', () => {
       clearTimeout(this.timer);
       this.hint.hidden = true;
-      if (page.isHere) this.search();
-      else this.timer = window.setTimeout(() => this.searchOrWait(), pause);
+      if (page.isAllOnDevice) this.search();
+      else this.timer = window.setTimeout(() => this.searchOrWait(), typingPause);
     });
     this.box.addEventListener('change', () => void page.keepSearch(this.box.value));
     this.box.addEventListener('focus', () => this.offerSearches(), { once: true });
     this.element.addEventListener('submit', (event) => {
       event.preventDefault();
-      if (page.isWaiting) return page.askForArgument();
+      if (page.needsInput) return page.askForArgument();
       this.search();
       // On a phone the keyboard hides half of what was found.
       this.box.blur();
@@ -53,7 +56,7 @@ export class FeedSearch extends Widget {
   private offerSearches(): void {
     const suggestions = new SuggestBox<string>(this.box, {
       minLength: 0,
-      nothing: '',
+      emptyText: '',
       find: async () => (this.box.value ? [] : this.page.findTopSearches()),
       draw: (search) => [search],
       pick: (search) => this.searchFor(search),
@@ -65,13 +68,13 @@ export class FeedSearch extends Widget {
     this.box.focus();
   }
 
-  /** Buttons that other features bring stand between the box and the order. */
-  addTools(tools: readonly HTMLElement[], lines: readonly HTMLElement[]): void {
+  /** Adds other features' buttons before the sort button, and their elements below the search box. */
+  addTools(tools: readonly HTMLElement[], elementsBelow: readonly HTMLElement[]): void {
     this.sortButton.before(...tools);
-    this.element.append(...lines);
+    this.element.append(...elementsBelow);
   }
 
-  /** Searches as if the user had typed it. */
+  /** Searches for a text as if the user had typed it. */
   searchFor(text: string): void {
     this.box.value = text;
     this.search();
@@ -87,21 +90,25 @@ export class FeedSearch extends Widget {
     this.sortButton.ariaLabel = label ? `Sorted by ${label}, ${ascending ? 'ascending' : 'descending'}` : 'Sort';
   }
 
+  /** Searches, or asks for more letters if there are too few. */
   private searchOrWait(): void {
     const { length } = this.box.value.trim();
-    if (!length || length >= leastLetters) return this.search();
+    if (!length || length >= minLetters) return this.search();
     this.hint.hidden = false;
   }
 
   private search(): void {
     clearTimeout(this.timer);
     this.hint.hidden = true;
-    const { question, asksFirst } = this.page;
+    const { question, needsSearch } = this.page;
     const search = this.box.value.trim();
-    if (search !== question.search || asksFirst) void this.page.viewData({ ...question, search });
+    if (search !== question.search || needsSearch) void this.page.viewData({ ...question, search });
   }
 
-  /** Offers columns to sort by. The current one reverses its order; texts begin with A, others with the largest. */
+  /**
+   * Offers the columns to sort by. Texts begin with A, numbers and dates with the largest. Choosing the current column
+   * reverses its order.
+   */
   private offerSorting(): void {
     const { question, details } = this.page;
     const option = (title: string, column: string, ascending: boolean): Choice => {

@@ -7,7 +7,7 @@ import { defineScreen, VeltoGlobal } from '../../base/index.ts';
 import { MenuEntry } from '../../contract/index.ts';
 import { h, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import { objectNews } from '../../objects/index.ts';
-import { listKept, MVeltoOffline, performOfflineDelete, writeOfflineDataToFile } from '../../offline/index.ts';
+import { listWaiting, MVeltoOffline, performOfflineDelete, writeOfflineDataToFile } from '../../offline/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { openFeed, selectCardRecord, type VeltoHomePageContainer } from './index.ts';
 
@@ -24,7 +24,7 @@ beforeEach(() => {
   });
 });
 afterEach(async () => {
-  for (const kept of await listKept()) await performOfflineDelete(kept);
+  for (const transaction of await listWaiting()) await performOfflineDelete(transaction);
 });
 
 async function open(objName: string, presets?: Record<string, string>): Promise<WallToWallPanel> {
@@ -42,7 +42,7 @@ const searchFor = (text: string) => {
   box.value = text;
   box.dispatchEvent(new Event('input'));
 };
-const asked = (text: string) => suite.requests.filter(({ url }) => url.includes(text)).length;
+const countRequests = (text: string) => suite.requests.filter(({ url }) => url.includes(text)).length;
 const data = 'ACTION=XML_DATA_HDR_LIST';
 
 async function scrollToEnd({ content: { element } }: WallToWallPanel, last: string): Promise<void> {
@@ -82,7 +82,7 @@ test('rows come page by page, and only those near the screen have elements', asy
   expect(elements().length).toBeLessThan(30);
   // The 140 orders fill seven pages: an eighth one is empty.
   await vi.waitFor(() => expect(screen.content.element.innerText).toContain('No data to display'));
-  expect(asked(data)).toBe(8);
+  expect(countRequests(data)).toBe(8);
   screen.close();
 });
 
@@ -98,7 +98,7 @@ test('the server searches and sorts what is not loaded whole, the device the res
   await vi.waitFor(() => expect(texts()[0]).toContain('SO-1140'));
   button('Sort').click();
   button('Total').click();
-  await vi.waitFor(() => expect(asked('SORT_COL=total&SORT_ORDER=DESC')).toBeGreaterThan(0));
+  await vi.waitFor(() => expect(countRequests('SORT_COL=total&SORT_ORDER=DESC')).toBeGreaterThan(0));
   button('Sorted by Total, descending').click();
   button('Total').click();
   await vi.waitFor(() => expect(button('Sorted by Total, ascending')).toBeTruthy());
@@ -106,7 +106,7 @@ test('the server searches and sorts what is not loaded whole, the device the res
 
   const items = await open('customer');
   await scrollToEnd(items, 'Albion Stores');
-  const before = asked(data);
+  const before = countRequests(data);
   searchFor('HIGHBRIDGE');
   expect(texts()).toHaveLength(5);
   button('Sort').click();
@@ -114,7 +114,7 @@ test('the server searches and sorts what is not loaded whole, the device the res
   expect(texts()[0]).toMatch(/^Cedar & Sons Highbridge/);
   searchFor('nowhere');
   expect(note()).toBe('Nothing found for “nowhere”');
-  expect(asked(data)).toBe(before);
+  expect(countRequests(data)).toBe(before);
   items.close();
 });
 
@@ -123,10 +123,10 @@ test('the server is asked for one or two letters only on Enter, and no longer fo
   await vi.waitFor(() => expect(texts()).not.toHaveLength(0));
   searchFor('al');
   await vi.waitFor(() => expect(screen.element.textContent).toContain('Go on typing, or press Enter.'));
-  expect(asked('SEARCH_PARAM=al')).toBe(0);
+  expect(countRequests('SEARCH_PARAM=al')).toBe(0);
   suite.try('never', { match: 'SEARCH_PARAM=al' });
   document.querySelector<HTMLFormElement>('.feed-search')!.requestSubmit();
-  await vi.waitFor(() => expect(asked('SEARCH_PARAM=al')).toBe(1));
+  await vi.waitFor(() => expect(countRequests('SEARCH_PARAM=al')).toBe(1));
   searchFor('pearl');
   await vi.waitFor(() => expect(texts()[0]).toMatch(/^Pearl/));
   expect([note(), document.querySelector('.searchboxinput.busy')]).toEqual(['', null]);
@@ -138,7 +138,7 @@ test('an empty search box offers what was searched for before', async () => {
   await vi.waitFor(() => expect(texts()).not.toHaveLength(0));
   searchFor('albion');
   document.querySelector('input[type=search]')!.dispatchEvent(new Event('change'));
-  await vi.waitFor(() => expect(asked('SEARCH_HISTORY')).toBe(1));
+  await vi.waitFor(() => expect(countRequests('SEARCH_HISTORY')).toBe(1));
   first.close();
   const screen = await open('sales_order');
   await vi.waitFor(() => expect(texts()[0]).toContain('SO-1140'));
@@ -170,12 +170,12 @@ test('a row opens its record, and what was saved shows at the place that was lef
   added[0]!.values.order_no = added[0]!.dbId = 'SO-1141';
   orders.push(added);
   for (const rows of [changed, added]) objectNews.emit('saved', { objName: 'sales_order', key: rows[0]!.dbId, rows });
-  const before = asked(data);
+  const before = countRequests(data);
   screen.enter();
   // The saved record shows before the server is asked, and also after its answer.
   for (const requests of [before, before + 1])
     await vi.waitFor(() => {
-      expect(asked(data)).toBeGreaterThanOrEqual(requests);
+      expect(countRequests(data)).toBeGreaterThanOrEqual(requests);
       expect(rowOf('SO-1126')!.innerText).toContain('Corner Shop');
       expect(rowOf('SO-1126')!.getBoundingClientRect().top).toBe(top);
     });
@@ -198,7 +198,7 @@ test('without a network the feed shows what the device has, and says so', async 
   suite.network = true;
   button('Try again').click();
   await vi.waitFor(() => expect(note()).toBe(''));
-  expect(asked('SEARCH_PARAM=pearl')).toBe(1);
+  expect(countRequests('SEARCH_PARAM=pearl')).toBe(1);
   screen.close();
 
   suite.network = false;
@@ -244,7 +244,7 @@ test('what waits on the device shows as waiting: a change in its place, a new re
     state.setRows(1, [{ formNo: 1, domId: 1, dbId: order_no, values: { order_no, cust_name } }]);
     return writeOfflineDataToFile(state, '', cust_name);
   };
-  const kept = [await save('SO-1139', 'Corner Shop'), await save('', 'New Deli')];
+  const savedIds = [await save('SO-1139', 'Corner Shop'), await save('', 'New Deli')];
   const screen = await open('sales_order');
   await vi.waitFor(() => expect(texts()).not.toHaveLength(0));
   expect(texts().slice(0, 3)).toEqual([
@@ -252,7 +252,7 @@ test('what waits on the device shows as waiting: a change in its place, a new re
     expect.stringContaining('SO-1140'),
     'Corner Shop SO-1139 Waiting',
   ]);
-  for (const transaction of kept) await performOfflineDelete(transaction);
+  for (const transaction of savedIds) await performOfflineDelete(transaction);
   await vi.waitFor(() => expect(texts()[1]).toMatch(/SO-1139 .* Open$/));
   screen.close();
 });
@@ -292,6 +292,9 @@ test('chosen rows take the actions of the object', async () => {
       .map((text) => text.split(' ').at(-1)),
   ).toEqual(['Open', 'Confirmed', 'Confirmed']);
   expect(elements().filter(({ ariaSelected }) => ariaSelected === 'true')).toEqual([elements()[2]]);
+  const confirm = vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(false);
+  button('Confirm').click();
+  await vi.waitFor(() => expect(confirm.mock.lastCall?.[0]).toBe('Confirm York Road Minimart (SO-1138)?'));
   button('End selection').click();
 
   hold(elements()[1]!);
@@ -335,7 +338,7 @@ test('an object may want to be searched before it shows anything', async () => {
   milk[0]!.values.rate = '-9.60';
   const screen = await open('item');
   await vi.waitFor(() => expect(note()).toBe('Search for what you need.'));
-  expect([asked(data), document.activeElement?.getAttribute('type')]).toEqual([0, 'search']);
+  expect([countRequests(data), document.activeElement?.getAttribute('type')]).toEqual([0, 'search']);
   searchFor('milk');
   await vi.waitFor(() => expect(texts()).toEqual([expect.stringContaining('Whole milk -9.60')]));
   screen.close();

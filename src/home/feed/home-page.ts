@@ -24,109 +24,114 @@ import {
   type FeedQuery,
   type FeedRow,
 } from '../../objects/index.ts';
-import { joinForms, listKept, readKeptForms, type KeptTransaction } from '../../offline/index.ts';
-import { everything, FeedAnswer, keyOf, type FeedQuestion } from './feed-answer.ts';
+import { joinForms, listWaiting, readWaitingForms, type WaitingTransaction } from '../../offline/index.ts';
+import { plainQuestion, FeedAnswer, keyOf, type FeedQuestion } from './feed-answer.ts';
 
 /** The form whose rows a feed lists. */
 export const mainForm = 1;
 
-/** A record that an action was not carried out for. */
+/** A record on which an action has failed, with the reason. */
 export interface Refusal {
   row: FeedRow;
   reason: string;
 }
 
-async function readKept(kept: KeptTransaction): Promise<FeedRow[]> {
-  const { rows } = readTransaction(joinForms(await readKeptForms(kept)));
+/** Reads the feed's row of a waiting transaction: an array with one row, or with none if it has no main form. */
+async function readWaitingRow(transaction: WaitingTransaction): Promise<FeedRow[]> {
+  const { rows } = readTransaction(joinForms(await readWaitingForms(transaction)));
   const head = rows.find(({ formNo }) => formNo === mainForm);
-  return head ? [{ ...head, kept }] : [];
+  return head ? [{ ...head, waiting: transaction }] : [];
 }
 
 /** Adds waiting transactions to a list. A changed record replaces the old one, new ones stand above the others. */
 function withWaiting(rows: readonly FeedRow[], waiting: readonly FeedRow[]): FeedRow[] {
   const changed = new Map(waiting.map((row) => [keyOf(row), row]));
   changed.delete('');
-  const inPlace = rows.map((row) => changed.get(keyOf(row)) ?? row);
-  const shown = new Set(inPlace);
-  return [...waiting.filter((row) => !shown.has(row)), ...inPlace];
+  const withChanges = rows.map((row) => changed.get(keyOf(row)) ?? row);
+  const shown = new Set(withChanges);
+  return [...waiting.filter((row) => !shown.has(row)), ...withChanges];
 }
 
-/** The records of one object, without a screen: what is loaded, found and sorted. */
+/** Model of a feed, without a screen: loads an object's records, searches and sorts them. */
 export class VeltoHomePage {
   readonly events = new Events<{ change: VeltoHomePage }>();
   details: ObjDetails;
-  question = everything;
-  /** The visible rows, in their order. */
+  question = plainQuestion;
+  /** The visible rows. */
   rows: readonly FeedRow[] = [];
-  /** The same rows before the filters of `keeps`. */
-  found: readonly FeedRow[] = [];
-  /** A search argument is missing, so the server is not asked yet. */
-  isWaiting = false;
-  /** Shows where the missing argument is entered. */
+  /** The rows that answer the question, including those that `passesFilters` hides. */
+  foundRows: readonly FeedRow[] = [];
+  /** The user must enter a search argument before the server is asked. */
+  needsInput = false;
+  /** Opens the panel in which the missing argument is entered. */
   askForArgument = (): void => {};
-  /** The user has searched before the list has opened. */
-  isSearched = false;
-  /** Filters the loaded rows without asking the server. */
-  keeps: (row: FeedRow) => boolean = () => true;
-  answered: FeedQuestion | null = null;
+  /** The list was opened with a query, so that the user need not search first. */
+  isOpenedBySearch = false;
+  /** Filters the loaded rows on the device, without a request. */
+  passesFilters: (row: FeedRow) => boolean = () => true;
+  /** The question that `rows` answer. */
+  shownQuestion: FeedQuestion | null = null;
   /** The server cannot be reached, so the list shows the device's copies. */
   isOffline = false;
-  /** Why the last request has failed; empty when the user has been told already, null after a success. */
+  /** Why the last request has failed. Empty if the user has seen the reason already, null after a success. */
   failure: string | null = null;
-  private prepareFirst = async () => {};
-  private running = 0;
-  private all: FeedAnswer;
+  private prepareRequest = async () => {};
+  private runningRequests = 0;
+  /** The query's records without search and order. Once it is complete, the device searches and sorts it itself. */
+  private plainAnswer: FeedAnswer;
+  /** Answer to the current question; the same as `plainAnswer` if the device can work it out. */
   private answer: FeedAnswer;
-  private waiting: readonly FeedRow[] = [];
+  private waitingRows: readonly FeedRow[] = [];
 
   constructor(readonly objName: string) {
     this.details = ObjDetails.of(objName);
-    this.all = this.answer = new FeedAnswer(objName, everything);
+    this.plainAnswer = this.answer = new FeedAnswer(objName, plainQuestion);
   }
 
   readonly optionsOf = (column: string) => this.details.getOptions(mainForm, column);
 
   get isLoading(): boolean {
-    return this.running > 0;
+    return this.runningRequests > 0;
   }
   /** The list stays empty until the user has searched. */
-  get asksFirst(): boolean {
+  get needsSearch(): boolean {
     const { object } = this.details;
-    const mayLoad = this.isSearched || object?.loadAtOpen === 'Y';
-    return object !== null && (!mayLoad || this.isWaiting) && !this.answer.isBegun;
+    const mayLoad = this.isOpenedBySearch || object?.loadAtOpen === 'Y';
+    return object !== null && (!mayLoad || this.needsInput) && !this.answer.isBegun;
   }
   /** The rows are a copy of all records, and the query must still be applied to them. */
   get isUnfiltered(): boolean {
-    return this.all.isUnfiltered;
+    return this.plainAnswer.isUnfiltered;
   }
-  /** All rows that there are to search and to sort are on the device. */
-  get isHere(): boolean {
-    return this.all.isAllLoaded || this.isOffline;
+  /** The device searches and sorts by itself: it has all rows, or no network. */
+  get isAllOnDevice(): boolean {
+    return this.plainAnswer.isAllLoaded || this.isOffline;
   }
-  /** Numbers of the rows that come next; null when there are no more to be had. */
+  /** Numbers of the next page's first and last row; null if no more rows can be loaded. */
   get nextRows(): [first: number, last: number] | null {
     return this.answer.isAllLoaded || this.isOffline ? null : this.answer.nextRows;
   }
 
-  /** The last page was there, but it held nothing. */
+  /** The list has rows, but the last loaded page had none. */
   get endsEmpty(): boolean {
-    return this.found.length > 0 && this.answer.endsEmpty;
+    return this.foundRows.length > 0 && this.answer.isLastPageEmpty;
   }
 
   /** Loads the object's details, runs `prepare`, then loads the first rows. If it fails, `refresh` begins anew. */
-  async open(prepare = this.prepareFirst): Promise<void> {
-    this.prepareFirst = prepare;
-    const isKnown = await this.load('Error while getting object details: ', async () => {
+  async open(prepare = this.prepareRequest): Promise<void> {
+    this.prepareRequest = prepare;
+    const hasDetails = await this.load('Error while getting object details: ', async () => {
       // After a new sign-in this is another object with the new user's rights.
-      this.details = await loadObjDetails(this.objName, '', true);
+      this.details = await loadObjDetails(this.objName, { quiet: true });
     });
-    if (isKnown) await prepare();
-    if (isKnown) await Promise.all([this.prepare(), this.readWaiting(), !this.asksFirst && this.loadRows()]);
+    if (hasDetails) await prepare();
+    if (hasDetails)
+      await Promise.all([this.loadOptionsAndLookups(), this.readWaiting(), !this.needsSearch && this.loadRows()]);
     this.arrange();
   }
 
-  /** Loads the texts of options, and the lookups for the first editor. The feed works without both. */
-  private async prepare(): Promise<void> {
+  /** Loads the texts of options, and lookups for the editor that may open next. The feed also works without them. */
+  private async loadOptionsAndLookups(): Promise<void> {
     const { objName, details } = this;
     const layout = details.getLayout(mainForm) ? null : loadLayout(objName, mainForm, 'trans', true);
     const lookups = populatePopHelpFieldsList({ objName, objType: '' }, true);
@@ -136,22 +141,22 @@ export class VeltoHomePage {
   /** Starts over with the records that match a query. */
   setQuery(query: FeedQuery | undefined): void {
     this.question = { ...this.question, query };
-    this.all = this.answer = new FeedAnswer(this.objName, { ...everything, query });
+    this.plainAnswer = this.answer = new FeedAnswer(this.objName, { ...plainQuestion, query });
   }
 
   /** Shows the rows for a question. The server is asked, unless the device has all rows or no network. */
   async viewData(question: FeedQuestion): Promise<void> {
     this.question = question;
-    if (this.answer !== this.all) this.answer.cancel();
+    if (this.answer !== this.plainAnswer) this.answer.cancel();
     const isPlain = !question.search && !question.column;
-    this.answer = isPlain || this.isHere ? this.all : new FeedAnswer(this.objName, question);
-    const isHere = this.answer.isBegun || (this.isOffline && this.answer.isCopy);
-    if (!isHere && !this.isWaiting) await this.loadRows();
+    this.answer = isPlain || this.isAllOnDevice ? this.plainAnswer : new FeedAnswer(this.objName, question);
+    const isLoaded = this.answer.isBegun || (this.isOffline && this.answer.isCopy);
+    if (!isLoaded && !this.needsInput) await this.loadRows();
     // An older question may be answered after a newer one.
     if (question === this.question) this.arrange();
   }
 
-  /** Gets further rows, when the user comes near the end. */
+  /** Loads the next page, because the user has scrolled near the end. */
   async appendFeedsonReresh(): Promise<void> {
     if (this.isLoading || this.failure !== null || !this.nextRows) return;
     await this.loadRows();
@@ -165,16 +170,16 @@ export class VeltoHomePage {
     this.arrange();
     const { answer } = this;
     const isAnswered = await this.loadRows(true);
-    if (isAnswered && answer !== this.all)
-      this.all = new FeedAnswer(this.objName, { ...everything, query: this.question.query });
-    if (isAnswered && answer === this.all) await this.viewData(this.question);
+    if (isAnswered && answer !== this.plainAnswer)
+      this.plainAnswer = new FeedAnswer(this.objName, { ...plainQuestion, query: this.question.query });
+    if (isAnswered && answer === this.plainAnswer) await this.viewData(this.question);
     else this.arrange();
   }
 
   /** Shows a record that an editor has just saved. */
-  takeSaved(key: string, rows: TransactionRow[]): void {
+  showSaved(key: string, rows: TransactionRow[]): void {
     const head = rows.find(({ formNo }) => formNo === mainForm);
-    if (head && key) this.put({ ...head, dbId: key }, true);
+    if (head && key) this.showChanged({ ...head, dbId: key }, true);
   }
 
   /** Runs an action of the object on records, one after the other. Returns the refused ones with the reasons. */
@@ -190,7 +195,11 @@ export class VeltoHomePage {
         }
         const answer = await callServiceHandler(this.objName, action, names.join(':'), keyOf(row), { quiet: true });
         if (kind === 'remove') this.remove(row);
-        else this.put({ ...row, values: applyStatus(row.values, this.details.object!, readChange(action, answer)) });
+        else
+          this.showChanged({
+            ...row,
+            values: applyStatus(row.values, this.details.object!, readChange(action, answer)),
+          });
       } catch (error) {
         refused.push({ row, reason: messageOf(error) });
         // The other records would fail for the same reason.
@@ -200,13 +209,13 @@ export class VeltoHomePage {
         }
       }
     }
-    // The copies for work without a network still have what was deleted.
+    // A reload also removes deleted records from the device's copies.
     if (kind === 'remove' && refused.length < rows.length) void this.refresh();
     return refused;
   }
 
   private topSearches: Promise<string[]> | null = null;
-  private get topName(): string {
+  private get topSearchesName(): string {
     return `SEARCH_TOP_${this.objName}_${VeltoConstants.userId}`;
   }
 
@@ -214,8 +223,8 @@ export class VeltoHomePage {
   findTopSearches(): Promise<string[]> {
     const { objName } = this;
     const parameters = { ACTION: 'SEARCH_TOP', OBJ_NAME: objName, SEARCH_CONTEXT: '1' };
-    const question = { servlet: requestServlet, parameters, name: this.topName, quiet: true };
-    return (this.topSearches ??= askCached(question)
+    const request = { servlet: requestServlet, parameters, name: this.topSearchesName, quiet: true };
+    return (this.topSearches ??= askCached(request)
       .then(readTopSearches)
       .catch((error) => {
         debugLog(
@@ -225,13 +234,13 @@ export class VeltoHomePage {
       }));
   }
 
-  /** Notes what the user has searched for. */
+  /** Adds a text to the earlier searches, on the device and on the server. */
   async keepSearch(text: string): Promise<void> {
     const search = text.trim().slice(0, 30);
     if (!search) return;
-    const all = [search, ...(await this.findTopSearches()).filter((other) => other !== search)];
-    this.topSearches = Promise.resolve(all);
-    await keepCached(this.topName, writeTopSearches(all));
+    const searches = [search, ...(await this.findTopSearches()).filter((other) => other !== search)];
+    this.topSearches = Promise.resolve(searches);
+    await keepCached(this.topSearchesName, writeTopSearches(searches));
     if (this.isOffline) return;
     const parameters = {
       ACTION: 'SEARCH_HISTORY',
@@ -244,73 +253,77 @@ export class VeltoHomePage {
     );
   }
 
-  private put(row: FeedRow, isNew = false): void {
-    for (const answer of new Set([this.all, this.answer])) if (answer.isBegun) answer.put(row, isNew);
+  private showChanged(row: FeedRow, isNew = false): void {
+    for (const answer of new Set([this.plainAnswer, this.answer])) if (answer.isBegun) answer.showChanged(row, isNew);
     this.arrange();
   }
 
   private remove(row: FeedRow): void {
-    for (const answer of new Set([this.all, this.answer])) answer.remove(row);
+    for (const answer of new Set([this.plainAnswer, this.answer])) answer.remove(row);
     this.arrange();
   }
 
-  /** When the device's own transactions cannot be read, the list still shows the server's records. */
+  /** Reads the object's waiting transactions. If that fails, the list still shows the server's records. */
   private async readWaiting(): Promise<void> {
     try {
-      const kept = (await listKept()).filter(({ objName }) => objName === this.objName);
-      this.waiting = (await Promise.all(kept.reverse().map(readKept))).flat();
+      const transactions = (await listWaiting()).filter(({ objName }) => objName === this.objName);
+      this.waitingRows = (await Promise.all(transactions.reverse().map(readWaitingRow))).flat();
     } catch (error) {
       writeTraceLog(`What waits on this device cannot be read: ${messageOf(error)}`);
     }
   }
 
-  private loadRows(again = false): Promise<boolean> {
+  /**
+   * Loads the next page, or reloads all rows. Without a network, the device's copy is shown. Returns false on failure.
+   */
+  private loadRows(isReload = false): Promise<boolean> {
     const { answer } = this;
-    const fault = 'Exception : when retrive the data from server(RIARequestHandlerServelet) : ';
-    return this.load(fault, async () => {
+    const failurePrefix = 'Exception : when retrive the data from server(RIARequestHandlerServelet) : ';
+    return this.load(failurePrefix, async () => {
       try {
         if (isOffline()) throw new SuiteFailure('network');
-        await (again ? answer.loadAgain() : answer.loadMore());
+        await (isReload ? answer.loadAgain() : answer.loadMore());
         this.isOffline = false;
       } catch (error) {
         if (answer.isCancelled) return;
         if (!(error instanceof SuiteFailure) || error.reason !== 'network') throw error;
         this.isOffline = true;
-        if (!this.all.rows.length && !this.all.isCopy) await this.all.loadCached();
-        this.answer = this.all;
+        if (!this.plainAnswer.rows.length && !this.plainAnswer.isCopy) await this.plainAnswer.loadCached();
+        this.answer = this.plainAnswer;
       }
     });
   }
 
-  /** False when the work has failed. */
-  private async load(fault: string, work: () => Promise<void>): Promise<boolean> {
+  /** Runs a request. If it fails, stores the reason in `failure` and returns false. */
+  private async load(failurePrefix: string, work: () => Promise<void>): Promise<boolean> {
     const { question } = this;
-    this.running++;
+    this.runningRequests++;
     this.failure = null;
     this.events.emit('change', this);
     try {
       await work();
       return true;
     } catch (error) {
-      const words = failureText(error);
-      if (question === this.question) this.failure = words && fault + words;
+      const reason = failureText(error);
+      if (question === this.question) this.failure = reason && failurePrefix + reason;
       return false;
     } finally {
-      this.running--;
+      this.runningRequests--;
     }
   }
 
+  /** Works out the visible rows from the loaded ones. */
   arrange(): void {
-    const { all, answer, waiting, question } = this;
-    const rows: readonly FeedRow[] = answer === all ? this.find(answer.rows) : answer.rows;
-    this.found = waiting.length ? withWaiting(rows, this.find(waiting)) : rows;
-    this.rows = this.found.filter(this.keeps);
-    this.answered = question;
+    const { plainAnswer, answer, waitingRows, question } = this;
+    const rows: readonly FeedRow[] = answer === plainAnswer ? this.searchAndSort(answer.rows) : answer.rows;
+    this.foundRows = waitingRows.length ? withWaiting(rows, this.searchAndSort(waitingRows)) : rows;
+    this.rows = this.foundRows.filter(this.passesFilters);
+    this.shownQuestion = question;
     this.events.emit('change', this);
   }
 
-  /** Sorts and searches loaded rows as the question says. */
-  private find(rows: readonly FeedRow[]): readonly FeedRow[] {
+  /** Applies the question's order and search to loaded rows. */
+  private searchAndSort(rows: readonly FeedRow[]): readonly FeedRow[] {
     const { search, column, ascending } = this.question;
     const manager = new FeedsManager(rows, this.optionsOf);
     manager.ascending = ascending;

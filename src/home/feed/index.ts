@@ -1,7 +1,7 @@
 import { mdiClose, mdiPlus } from '@mdi/js';
 import { getRandomNumber, messageOf, whileBusy, writeLog, type AppScreen, type ShownObject } from '../../base/index.ts';
 import type { ActionInfoBean, MenuEntry } from '../../contract/index.ts';
-import { h, icon, loadPurifier, VeltoAlertBox, Widget, wordsOf } from '../../kit/index.ts';
+import { h, icon, loadPurifier, VeltoAlertBox, Widget, wordsOf, type Purify } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
 import {
   findActions,
@@ -17,9 +17,9 @@ import {
   type ObjectStart,
 } from '../../objects/index.ts';
 import { offlineNews } from '../../offline/index.ts';
-import { compileRowTitle, WallToWallPanel, whyUnreached } from '../../widgets/index.ts';
+import { compileRowTitle, WallToWallPanel, unreachedReason } from '../../widgets/index.ts';
 import { openEditor } from '../object/index.ts';
-import { openKept } from '../sync/kept-row.ts';
+import { openWaiting } from '../sync/waiting-row.ts';
 import { keyOf, type FeedQuestion } from './feed-answer.ts';
 import { FeedList } from './feed-list.ts';
 import { compileRow } from './feed-row.ts';
@@ -28,9 +28,10 @@ import './feed.css';
 import { mainForm, VeltoHomePage } from './home-page.ts';
 
 const noData = 'No data to display';
-/** When no further order was sent for this long, the list shows what the server has made of them. In milliseconds. */
+/** Milliseconds after the last sent transaction until the list is reloaded. A sync sends many, one after the other. */
 const syncPause = 600;
 
+/** A message about the list. */
 interface Note {
   text: string;
   detail?: string;
@@ -38,33 +39,36 @@ interface Note {
   action?: [name: string, run: () => unknown];
 }
 
-/** The message beside the rows, or in their place. */
+/** Returns the message to show above the rows, or in their place. The text is empty if there is none. */
 function describeState(page: VeltoHomePage): Note {
-  const again: Note['action'] = ['Try again', () => page.refresh()];
-  const { found, isLoading, isOffline, failure, asksFirst, isWaiting, question } = page;
-  const isEmpty = found.length === 0;
-  const nothing = question.search ? `Nothing found for “${question.search}”` : '';
-  if (failure !== null) return { text: 'This list could not be loaded.', detail: failure, action: again };
+  const tryAgain: Note['action'] = ['Try again', () => page.refresh()];
+  const { foundRows, isLoading, isOffline, failure, needsSearch, needsInput, question } = page;
+  const isEmpty = foundRows.length === 0;
+  const nothingFound = question.search ? `Nothing found for “${question.search}”` : '';
+  if (failure !== null) return { text: 'This list could not be loaded.', detail: failure, action: tryAgain };
   if (isOffline) {
-    const place = nothing ? `${nothing} on this device.` : 'This list is not on the device yet.';
-    return { text: `${whyUnreached()} ${isEmpty ? place : 'The list is as you last saw it.'}`, action: again };
+    const emptyText = nothingFound ? `${nothingFound} on this device.` : 'This list is not on the device yet.';
+    return {
+      text: `${unreachedReason()} ${isEmpty ? emptyText : 'The list is as you last saw it.'}`,
+      action: tryAgain,
+    };
   }
   if (!isEmpty) return { text: '' };
   if (isLoading) return { text: 'Requesting for data...' };
-  if (isWaiting) return { text: 'Please say first what the list is about.', action: ['Scope', page.askForArgument] };
-  return { text: asksFirst ? 'Search for what you need.' : nothing || noData };
+  if (needsInput) return { text: 'Please say first what the list is about.', action: ['Scope', page.askForArgument] };
+  return { text: needsSearch ? 'Search for what you need.' : nothingFound || noData };
 }
 
-/** The home of an object: its records, to find, sort, choose and open. */
+/** The feed page: the list of an object's records, which the user searches, sorts, selects and opens. */
 export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost {
   readonly object: ShownObject;
   private readonly page: VeltoHomePage;
   private readonly search: FeedSearch;
   private readonly refreshButton = h('button', { type: 'button', class: 'refreshIcon', 'aria-label': 'Refresh' });
   private readonly addButton = h('button', { type: 'button', class: 'addOverIconContainer', 'aria-label': 'Add' });
-  /** The message about the rows. `end` stands below the last row. */
+  /** The message about the rows. `listEnd` is the one below the last row. */
   private readonly notice = h('div', { role: 'status' });
-  private readonly end = h('div', { role: 'status' });
+  private readonly listEnd = h('div', { role: 'status' });
   readonly list: FeedList;
   private panel: Widget | null = null;
   private readonly createFeedParts = loadFeedParts((error) =>
@@ -73,14 +77,14 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
   private parts: FeedPart[] = [];
   /** Draws a row; null until the object's details are loaded. */
   private drawRow: ((row: FeedRow) => HTMLElement) | null = null;
-  /** The question that the rows in the list answer. */
-  private shown: FeedQuestion | null = null;
+  /** The question whose rows the list shows. An answer to another question begins at the top. */
+  private drawnQuestion: FeedQuestion | null = null;
   private isSelecting = false;
-  /** A record was saved while the list was out of sight. */
+  /** The list must be reloaded when it is shown again. */
   private isStale = false;
-  /** Chosen rows that open as soon as the user comes back from the one before. */
-  private next: readonly FeedRow[] = [];
-  private nextMode: 'V' | 'E' = 'V';
+  /** Selected rows that are still to be opened, each when the user comes back from the one before. */
+  private rowsToOpen: readonly FeedRow[] = [];
+  private openMode: 'V' | 'E' = 'V';
 
   constructor(
     private readonly entry: MenuEntry,
@@ -92,7 +96,7 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
     const { objName } = entry;
     this.object = { objName, objType: 'T' };
     this.page = new VeltoHomePage(objName);
-    this.page.isSearched = firstQuery !== undefined;
+    this.page.isOpenedBySearch = firstQuery !== undefined;
     this.search = new FeedSearch(this.page);
     this.addSubHeader(this.search);
     this.refreshButton.addEventListener('click', () => void this.page.refresh());
@@ -104,22 +108,21 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
     this.list = this.addToContent(new FeedList(entry.title, this.content.element, (row) => this.drawRow!(row)));
     this.list.events.on('open', (row) => void this.tapRow(row));
     this.list.events.on('selection', (rows) => this.showSelection(rows));
-    this.addToContent(this.end);
+    this.addToContent(this.listEnd);
     this.listen(this.content.element, 'scroll', () => this.loadAhead(), { passive: true });
-    this.listen(window, 'online', () => this.page.isOffline && this.follow());
+    this.listen(window, 'online', () => this.page.isOffline && this.reload());
 
     const isOurs = (news: { objName: string }) => news.objName === objName;
     this.onDispose(this.page.events.on('change', () => this.draw()));
-    this.onDispose(objectNews.on('saved', (saved) => isOurs(saved) && this.follow(saved)));
-    this.onDispose(offlineNews.on('kept', (kept) => isOurs(kept) && this.follow()));
-    // A sync sends many one after the other: the list is asked for once, after the last one.
+    this.onDispose(objectNews.on('saved', (saved) => isOurs(saved) && this.reload(saved)));
+    this.onDispose(offlineNews.on('changed', (transaction) => isOurs(transaction) && this.reload()));
     let timer = 0;
     this.onDispose(() => clearTimeout(timer));
-    const followLast = () => {
+    const reloadLater = () => {
       clearTimeout(timer);
-      timer = window.setTimeout(() => this.follow(), syncPause);
+      timer = window.setTimeout(() => this.reload(), syncPause);
     };
-    this.onDispose(offlineNews.on('gone', (kept) => isOurs(kept) && followLast()));
+    this.onDispose(offlineNews.on('gone', (transaction) => isOurs(transaction) && reloadLater()));
     void this.open();
   }
 
@@ -134,13 +137,13 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
       return element;
     };
     this.draw();
-    const wanted = Object.values(this.presets).join(' ');
-    if (wanted) this.search.searchFor(wanted);
-    else if (page.isWaiting) page.askForArgument();
-    else if (page.asksFirst) this.search.focus();
+    const searchText = Object.values(this.presets).join(' ');
+    if (searchText) this.search.searchFor(searchText);
+    else if (page.needsInput) page.askForArgument();
+    else if (page.needsSearch) this.search.focus();
   }
 
-  /** Other features add their parts before the first rows are requested, because a part may narrow the request. */
+  /** Creates the parts of other features before the first rows are requested, because a part may narrow the request. */
   private async createParts(): Promise<void> {
     this.parts = await this.createFeedParts(this);
     this.onDispose(() => this.parts.forEach((part) => part.dispose?.()));
@@ -148,17 +151,19 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
       this.parts.flatMap(({ tools = [] }) => tools),
       this.parts.flatMap(({ line }) => line ?? []),
     );
-    this.page.askForArgument = () => this.parts.find(({ isWaiting }) => isWaiting)?.askUser?.();
-    this.page.keeps = (row) => this.parts.every((part) => part.keeps?.(row) ?? true);
-    this.takeQuery();
+    this.page.askForArgument = () => this.parts.find(({ needsInput }) => needsInput)?.askUser?.();
+    this.page.passesFilters = (row) => this.parts.every((part) => part.keeps?.(row) ?? true);
+    this.applyQuery();
   }
 
-  private takeQuery(): void {
-    this.page.isWaiting = !this.firstQuery && this.parts.some(({ isWaiting }) => isWaiting);
-    const own = this.page.isWaiting ? undefined : this.parts.find(({ query }) => query)?.query;
-    this.page.setQuery(this.firstQuery ?? own);
+  /** Uses the query that the list was opened with, or else that of a part. */
+  private applyQuery(): void {
+    this.page.needsInput = !this.firstQuery && this.parts.some(({ needsInput }) => needsInput);
+    const partQuery = this.page.needsInput ? undefined : this.parts.find(({ query }) => query)?.query;
+    this.page.setQuery(this.firstQuery ?? partQuery);
   }
 
+  // The members up to `showPanel` are for the parts: see `FeedHost`.
   readonly formNo = mainForm;
   get objName(): string {
     return this.page.objName;
@@ -167,7 +172,7 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
     return this.page.details;
   }
   get rows(): readonly FeedRow[] {
-    return this.page.found;
+    return this.page.foundRows;
   }
   get chosen(): readonly FeedRow[] {
     return this.list.selection;
@@ -192,7 +197,7 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
   }
   async ask(): Promise<void> {
     this.firstQuery = undefined;
-    this.takeQuery();
+    this.applyQuery();
     await this.page.viewData(this.page.question);
   }
   showPanel(panel: Widget | null): void {
@@ -201,7 +206,7 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
     this.panel = panel;
   }
 
-  /** Where a panel lies over the list, Back leads to the list. */
+  /** If a panel covers the list, Back closes the panel. */
   override onBack(): void {
     if (this.isSidePanelOverContent) this.showPanel(null);
     else super.onBack();
@@ -210,13 +215,13 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
   override enter(): void {
     super.enter();
     this.draw();
-    if (this.isStale || this.page.isOffline) this.follow();
-    if (this.next.length) void this.openRows(this.next, this.nextMode);
+    if (this.isStale || this.page.isOffline) this.reload();
+    if (this.rowsToOpen.length) void this.openRows(this.rowsToOpen, this.openMode);
   }
 
-  /** Shows a saved record at once, and reloads the list as soon as it is in sight. */
-  private follow(saved?: { key: string; rows: FeedRow[] }): void {
-    if (saved) this.page.takeSaved(saved.key, saved.rows);
+  /** Reloads the list, at once or when it is shown again. A saved record is shown until then. */
+  private reload(saved?: { key: string; rows: FeedRow[] }): void {
+    if (saved) this.page.showSaved(saved.key, saved.rows);
     this.isStale = !this.element.isConnected;
     if (!this.isStale) void this.page.refresh();
   }
@@ -224,37 +229,39 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
   private draw(): void {
     const { page } = this;
     if (!this.element.isConnected || !this.drawRow) return this.drawNotes();
-    if (this.shown === page.answered) this.list.update(page.rows);
+    if (this.drawnQuestion === page.shownQuestion) this.list.update(page.rows);
     else this.list.show(page.rows);
-    this.shown = page.answered;
-    for (const part of this.parts) part.follow?.();
+    this.drawnQuestion = page.shownQuestion;
+    for (const part of this.parts) part.onRowsChange?.();
     this.refreshButton.classList.toggle('feed-turning', page.isLoading);
     this.addButton.hidden = this.isSelecting || !page.details.may('A');
     this.drawNotes();
     this.loadAhead();
   }
 
+  /** Shows the messages above and below the rows. */
   private drawNotes(): void {
     const { page, notice } = this;
     const state = describeState(page);
-    const isNarrowed = this.firstQuery !== undefined && (!state.text || state.text === noData);
-    const words = page.found.length ? 'Only what you searched for.' : 'Nothing fits what you searched for.';
-    const narrowed: Note = { text: words, action: ['Show all', () => this.ask()] };
-    const { text, detail = '', action } = isNarrowed ? narrowed : state;
-    notice.className = page.found.length ? 'feed-notice' : 'feed-empty';
+    const showsSearchNote = this.firstQuery !== undefined && (!state.text || state.text === noData);
+    const noteText = page.foundRows.length ? 'Only what you searched for.' : 'Nothing fits what you searched for.';
+    const searchNote: Note = { text: noteText, action: ['Show all', () => this.ask()] };
+    const { text, detail = '', action } = showsSearchNote ? searchNote : state;
+    notice.className = page.foundRows.length ? 'feed-notice' : 'feed-empty';
     notice.hidden = !text;
     // Screen readers would repeat an unchanged text with every page that loads.
     if (notice.firstChild?.textContent !== text) {
       const button = action && h('button', { type: 'button', onclick: () => void action[1]() }, action[0]);
       notice.replaceChildren(h('span', {}, text), h('small', {}, detail), ...(button ? [button] : []));
     }
-    this.showFeedLoadingPanel(page.isLoading && page.found.length > 0);
+    this.showFeedLoadingPanel(page.isLoading && page.foundRows.length > 0);
   }
 
-  private showFeedLoadingPanel(shown: boolean): void {
+  /** Shows below the rows that more are loading, how many a filter hides, or that there are no more. */
+  private showFeedLoadingPanel(isLoadingMore: boolean): void {
     const { nextRows, endsEmpty } = this.page;
     const parts: HTMLElement[] = [];
-    if (shown && nextRows) {
+    if (isLoadingMore && nextRows) {
       const text = `Loading feeds between ${nextRows.join(' - ')}`;
       parts.push(
         h(
@@ -266,22 +273,25 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
       );
     } else if (this.isFiltered) parts.push(this.drawFiltered());
     else if (endsEmpty) parts.push(h('div', { class: 'allDataLoadedPanel' }, noData));
-    this.end.replaceChildren(...parts);
+    this.listEnd.replaceChildren(...parts);
   }
 
   private get isFiltered(): boolean {
-    return this.page.rows.length < this.page.found.length;
+    return this.page.rows.length < this.page.foundRows.length;
   }
 
-  /** A filter sees only loaded rows. Loading all pages for it could take long, so the user decides. */
+  /**
+   * Tells how many rows pass the filter, with a button that loads more. Filters only test loaded rows, and loading all
+   * pages could take long, so the user decides.
+   */
   private drawFiltered(): HTMLElement {
-    const { rows, found, nextRows } = this.page;
+    const { rows, foundRows, nextRows } = this.page;
     const more = () => void this.page.appendFeedsonReresh();
     const button = h('button', { type: 'button', onclick: more }, 'Load more');
     return h(
       'div',
       { class: 'feed-filtered' },
-      `${rows.length} of ${found.length} loaded`,
+      `${rows.length} of ${foundRows.length} loaded`,
       ...(nextRows ? [button] : []),
     );
   }
@@ -290,7 +300,7 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
   private loadAhead(): void {
     const { scrollHeight, scrollTop, clientHeight } = this.content.element;
     const below = scrollHeight - scrollTop - clientHeight;
-    if (this.page.found.length && !this.isFiltered && below < clientHeight) void this.page.appendFeedsonReresh();
+    if (this.page.foundRows.length && !this.isFiltered && below < clientHeight) void this.page.appendFeedsonReresh();
   }
 
   private showSelection(rows: readonly FeedRow[] | null): void {
@@ -299,7 +309,7 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
     if (!rows) return this.setFooter(null);
     const button = (name: string, style: string, run: () => unknown) =>
       h('button', { type: 'button', class: style, onclick: run as EventListener }, name);
-    const end = () => this.list.clearFeedSelection();
+    const endSelection = () => this.list.clearFeedSelection();
     const actions = findActions(
       this.page.details,
       rows.map(({ values }) => values),
@@ -310,19 +320,19 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
       'div',
       { class: 'feed-selection' },
       // An action of the object may be called "Cancel".
-      h('button', { type: 'button', 'aria-label': 'End selection', onclick: end }, icon(mdiClose)),
+      h('button', { type: 'button', 'aria-label': 'End selection', onclick: endSelection }, icon(mdiClose)),
       h('span', { role: 'status' }, `${rows.length} selected`),
       ...actions,
       ...this.createRecordActions(rows),
-      ...this.parts.flatMap((part) => part.offer?.(rows) ?? []),
+      ...this.parts.flatMap((part) => part.createButtons?.(rows) ?? []),
       button('Open', 'nextButtonIcon', () => this.openRows(rows)),
     );
     this.setFooter(bar);
   }
 
-  /** Buttons for what belongs to a single record: its documents, for instance. */
+  /** Buttons for a single selected record, for instance to open its documents. */
   private createRecordActions([row, ...others]: readonly FeedRow[]): HTMLElement[] {
-    if (!row || row.kept || others.length) return [];
+    if (!row || row.waiting || others.length) return [];
     const showPanel = (panel: Widget | null) => this.showPanel(panel);
     const record = { objName: this.page.objName, key: keyOf(row), showPanel };
     return recordActionsOf(this.page.details)
@@ -333,51 +343,54 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
   }
 
   /** Name and key of a record: "Albion Stores (SO-1140)". */
-  private describeRow(row: FeedRow, nameOf: ReturnType<typeof compileRowTitle>): string {
-    const title = nameOf(row.values).element;
+  private async describeRow(row: FeedRow): Promise<string> {
+    const draw = (purify: Purify) => compileRowTitle(this.page.details, mainForm, purify)(row.values).element;
+    const name = draw(await loadPurifier().catch(() => wordsOf)).querySelector('b') ?? draw(wordsOf);
     const key = keyOf(row).split(':').filter(Boolean).join(', ');
-    return `${(title.querySelector('b') ?? title).textContent} (${key})`;
+    return `${name.textContent} (${key})`;
   }
 
-  /** Records that the server refuses stay selected, and the user is told the reasons. */
+  /** Runs an action on records. Those that the server refuses stay selected, and the user sees the reasons. */
   async performAction(action: ActionInfoBean, rows: readonly FeedRow[]): Promise<void> {
     const { page, list } = this;
     const kind = getActionKind(action);
     if (kind === 'begin') return this.openEditor({ mode: 'A' });
     if (kind === 'open' || kind === 'view') return this.openRows(rows, kind === 'open' ? 'E' : 'V');
     const box = VeltoAlertBox.getInstance();
-    const nameOf = compileRowTitle(page.details, mainForm, wordsOf);
-    const subject = rows.length === 1 ? this.describeRow(rows[0]!, nameOf) : `${rows.length} records`;
+    const subject = rows.length === 1 ? await this.describeRow(rows[0]!) : `${rows.length} records`;
     if (kind !== 'download' && !(await box.showConfirm(`${action.title} ${subject}?`, '', action.title, 'Back')))
       return;
     const refused = await whileBusy(() => page.performActionOnSelection(action, rows));
     list.clearFeedSelection();
     if (!refused.length) return;
     list.select(refused.map(({ row }) => row));
+    const nameOf = compileRowTitle(page.details, mainForm, wordsOf);
     const reasons = refused.map(({ row, reason }) => `${nameOf(row.values).element.textContent}\n${reason}`);
     const done = rows.length - refused.length;
     await box.showAlert([`${done || 'None'} of ${rows.length} done.`, ...reasons].join('\n\n'), action.title);
   }
 
-  /** A tap runs the key action of the object's records, where it has one of its own. Others open to be looked at. */
+  /** A tap runs the object's key action (K), or else its view action (V). Without them it opens the row to view it. */
   private async tapRow(row: FeedRow): Promise<void> {
     const actions = this.page.details.getActions(mainForm);
-    const [key] = ['K', 'V'].flatMap((letter) => actions.find(({ id }) => id.trim().toUpperCase() === letter) ?? []);
-    if (row.kept || !key || getActionKind(key) === 'view') await this.openRows([row]);
-    else await this.performAction(key, [row]);
+    const [tapAction] = ['K', 'V'].flatMap(
+      (letter) => actions.find(({ id }) => id.trim().toUpperCase() === letter) ?? [],
+    );
+    if (row.waiting || !tapAction || getActionKind(tapAction) === 'view') await this.openRows([row]);
+    else await this.performAction(tapAction, [row]);
   }
 
-  /** Opens the first row. The others follow, each when the user comes back from the one before. */
+  /** Opens the first row to view (V) or edit (E) it. The others follow, each when the user comes back. */
   private async openRows([first, ...others]: readonly FeedRow[], mode: 'V' | 'E' = 'V'): Promise<void> {
     if (!first) return VeltoAlertBox.getInstance().showAlert('No Row Selected');
     this.list.clearFeedSelection();
-    this.next = others;
-    this.nextMode = mode;
+    this.rowsToOpen = others;
+    this.openMode = mode;
     await this.openRow(first, mode);
   }
 
   async openRow(row: FeedRow, mode: 'V' | 'E' = 'V'): Promise<void> {
-    if (row.kept) return openKept(row.kept);
+    if (row.waiting) return openWaiting(row.waiting);
     await this.openEditor({ mode, keyValues: `${keyOf(row)}:` });
   }
 
@@ -386,23 +399,23 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
     try {
       await openEditor(entry, start);
     } catch (error) {
-      this.next = [];
+      this.rowsToOpen = [];
       tellFailure(error);
     }
   }
 }
 
 /**
- * Selects the record of a card that the server has drawn, so that the feed's links are about it. The text is the card's
- * record as JSON, by column.
+ * Selects the record of a card that the server has drawn, so that the feed's links apply to it. `text` is a JSON object
+ * with the record's values by column.
  */
 export function selectCardRecord(text: string, screen: AppScreen | null): void {
-  const told = JSON.parse(text) as Record<string, unknown>;
-  const values = new Map(Object.entries(told).map(([column, value]) => [column.toLowerCase(), String(value ?? '')]));
+  const record = JSON.parse(text) as Record<string, unknown>;
+  const values = new Map(Object.entries(record).map(([column, value]) => [column.toLowerCase(), String(value ?? '')]));
   if (!(screen instanceof VeltoHomePageContainer)) throw new Error('No list shows.');
-  const isMeant = (row: FeedRow) =>
+  const isCardRecord = (row: FeedRow) =>
     screen.details.getKeyColumns(mainForm).every((column) => values.get(column.toLowerCase()) === row.values[column]);
-  const row = screen.rows.find(isMeant);
+  const row = screen.rows.find(isCardRecord);
   if (!row) throw new Error('The list does not hold this record.');
   screen.choose(row);
 }

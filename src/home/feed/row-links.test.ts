@@ -46,9 +46,11 @@ test('chosen records offer the actions that suit all of them; what is deleted is
   // An approved request can only be downloaded.
   press('More');
   expect(offered()).toEqual(['As a table']);
-  const handOut = vi.spyOn(DeviceFileUtil, 'handOut').mockResolvedValue();
+  const saveForUser = vi.spyOn(DeviceFileUtil, 'saveForUser').mockResolvedValue();
   press('As a table');
-  await vi.waitFor(() => expect(handOut).toHaveBeenCalledWith(expect.any(Blob), 'purchase_request_PQ-1001.csv', 'TXT'));
+  await vi.waitFor(() =>
+    expect(saveForUser).toHaveBeenCalledWith(expect.any(Blob), 'purchase_request_PQ-1001.csv', 'TXT'),
+  );
 
   const alert = vi.spyOn(VeltoAlertBox.getInstance(), 'showAlert').mockResolvedValue();
   hold(rowOf('Copper & Quill'));
@@ -64,10 +66,10 @@ test('chosen records offer the actions that suit all of them; what is deleted is
 
 test('a link stands at each record, and leads on with its values', async () => {
   const screen = await open('customer');
-  await vi.waitFor(() => expect(rowOf('Albion Stores')).toBeDefined());
-  rowOf('Albion Stores').querySelector<HTMLElement>('.feed-link')!.click();
+  await vi.waitFor(() => expect(rowOf('York Road Minimart')).toBeDefined());
+  rowOf('York Road Minimart').querySelector<HTMLElement>('.feed-link')!.click();
   await vi.waitFor(() =>
-    expect(opened.mock.lastCall).toEqual(['editor', 'sales_order', 'T', 'A', { cust_code: 'C1001' }]),
+    expect(opened.mock.lastCall).toEqual(['editor', 'sales_order', 'T', 'A', { cust_code: 'C1024' }]),
   );
   screen.close();
 });

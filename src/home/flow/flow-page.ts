@@ -6,14 +6,14 @@ import { objectNews } from '../../objects/index.ts';
 import { createObjActions, failureNote, loadRowData, WallToWallPanel } from '../../widgets/index.ts';
 import './flow.css';
 
-/** Opens the menu of a transaction on a page of the suite, beside the tap. */
+/** Opens a transaction's menu at the position of a tap. `state` holds the values of its state columns. */
 export const openMenuAt = (refId: string, objName: string, x: number, y: number, state: RowValues): Promise<void> =>
   createObjActions(refId, objName, { left: x - 215, top: y + 20 }, state);
 
-/** The menus that the page itself has for a transaction. */
-const openMenu = 'showObjAction';
+/** Class that the page gives to a transaction's open menu. */
+const openMenuClass = 'showObjAction';
 
-/** How a transaction is linked to others, as the suite draws it. */
+/** Screen with a page of the suite that shows how a transaction is linked to others. */
 class VeltoTransFlow extends WallToWallPanel {
   private readonly page: ServedPage;
 
@@ -26,14 +26,14 @@ class VeltoTransFlow extends WallToWallPanel {
       new ServedPage(h('div', { class: 'transFlowPanel' }), ['objname', 'refid', 'refser']),
     );
     this.listen(this.page.element, 'click', (event) => this.closeMenus(event));
-    // The page shows the states of its transactions, so a saved one makes it old.
+    // The page shows the states of its transactions, so it is reloaded after each save.
     this.onDispose(objectNews.on('saved', () => void this.load()));
     void this.load();
   }
 
   private async load(): Promise<void> {
     const { element } = this.page;
-    const open = element.querySelector<HTMLElement>('.accordion.active')?.dataset.refid;
+    const openRefId = element.querySelector<HTMLElement>('.accordion.active')?.dataset.refid;
     element.textContent = 'Loading';
     try {
       const parameters = { OBJNAME: this.objName, REFSER: '', REFID: this.refId };
@@ -42,7 +42,7 @@ class VeltoTransFlow extends WallToWallPanel {
       void loadRowData(transactions).catch(() => {});
       if (this.disposed) return;
       await this.page.show(page, this.functions);
-      const header = this.page.findAll<HTMLElement>('.accordion').find(({ dataset }) => dataset.refid === open);
+      const header = this.page.findAll<HTMLElement>('.accordion').find(({ dataset }) => dataset.refid === openRefId);
       if (header) await this.openAccordion(header);
     } catch (error) {
       element.replaceChildren(failureNote('This could not be loaded.', error, () => this.load()));
@@ -52,36 +52,37 @@ class VeltoTransFlow extends WallToWallPanel {
   /** A tap beside an open menu closes it. */
   private closeMenus({ target }: Event): void {
     if ((target as Element).closest('.moreImg')) return;
-    this.page.element.querySelector(`.${openMenu}`)?.classList.remove(openMenu);
+    this.page.element.querySelector(`.${openMenuClass}`)?.classList.remove(openMenuClass);
   }
 
   /** Functions that the page may call. */
   private readonly functions = {
     openAccordion: (header: HTMLElement) => this.openAccordion(header),
 
-    /** The first letter of a user's name, where there is no picture of him. */
+    /** Shows the first letter of a user's name in place of a missing picture. */
     createDynamicImage(name: string, image: HTMLElement) {
-      const place = image.parentElement!;
-      if (name === '') place.hidden = true;
+      const frame = image.parentElement!;
+      if (name === '') frame.hidden = true;
       else if (name.trim()) {
-        place.replaceChildren(name.trim().charAt(0));
-        place.classList.add('dynamicImgDiv');
+        frame.replaceChildren(name.trim().charAt(0));
+        frame.classList.add('dynamicImgDiv');
       }
     },
 
     showObjActions: (control: HTMLElement) => {
       const menu = control.nextElementSibling as HTMLElement | null;
-      const isOpen = menu?.classList.contains(openMenu);
-      for (const other of this.page.findAll(`.${openMenu}`)) other.classList.remove(openMenu);
-      menu?.classList.toggle(openMenu, !isOpen);
+      const isOpen = menu?.classList.contains(openMenuClass);
+      for (const other of this.page.findAll(`.${openMenuClass}`)) other.classList.remove(openMenuClass);
+      menu?.classList.toggle(openMenuClass, !isOpen);
     },
-    hideObjActionDiv: (element: HTMLElement) => element.parentElement?.classList.remove(openMenu),
+    hideObjActionDiv: (element: HTMLElement) => element.parentElement?.classList.remove(openMenuClass),
 
-    showObjActionsInGWT(refId: string, objName: string, _series: string, ...told: (string | MouseEvent)[]) {
-      const event = told.pop() as MouseEvent;
+    showObjActionsInGWT(refId: string, objName: string, _series: string, ...stateTexts: (string | MouseEvent)[]) {
+      const event = stateTexts.pop() as MouseEvent;
       const state: Record<string, string> = {};
-      // Column, value that marks it, and the transaction's own value, for each state.
-      for (let at = 0; at + 2 < told.length; at += 3) if (told[at]) state[told[at] as string] = told[at + 2] as string;
+      // Each state has three texts: its column, the value that marks it, and the transaction's own value.
+      for (let at = 0; at + 2 < stateTexts.length; at += 3)
+        if (stateTexts[at]) state[stateTexts[at] as string] = stateTexts[at + 2] as string;
       void openMenuAt(refId, objName, event.clientX, event.clientY, state);
     },
   } as unknown as Record<string, PageFunction>;
@@ -98,8 +99,8 @@ class VeltoTransFlow extends WallToWallPanel {
     header.nextElementSibling?.classList.toggle('show', isOpen);
     header.ariaExpanded = String(isOpen);
     const { objname: objName = '', refid: refId = '', refser: refSeries = '' } = header.dataset;
-    const place = this.page.find<HTMLElement>(`attachImageDiv${refId.trim()}`);
-    if (!isOpen || !place || place.childElementCount) return;
+    const picturesElement = this.page.find<HTMLElement>(`attachImageDiv${refId.trim()}`);
+    if (!isOpen || !picturesElement || picturesElement.childElementCount) return;
     try {
       const { AttachmentsPlugin } = await import('../../plugins/attachments/index.ts');
       const plugin = new AttachmentsPlugin();
@@ -112,9 +113,9 @@ class VeltoTransFlow extends WallToWallPanel {
         CONTENT_TYPE: ['IMAGE'],
         IS_HOSTED_MODE: true,
       });
-      place.replaceChildren(plugin.getViewUI().element);
+      picturesElement.replaceChildren(plugin.getViewUI().element);
     } catch (error) {
-      place.textContent = failureText(error);
+      picturesElement.textContent = failureText(error);
     }
   }
 }

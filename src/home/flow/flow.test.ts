@@ -50,7 +50,7 @@ test('linked transactions show in sections, each with the menu that its state al
 });
 
 test('a page that hosts the app opens the menu of a record with tags', async () => {
-  const page = window as unknown as { showObjActions(...given: unknown[]): void };
+  const page = window as unknown as { showObjActions(...values: unknown[]): void };
   page.showObjActions('SO-1139', 'sales_order', 'S-ORD', 300, -30);
   await vi.waitFor(() => expect(options()).toContain('Edit'));
   expect(document.querySelector<HTMLElement>('#slidePopupPanel')!.getBoundingClientRect().top).toBeGreaterThanOrEqual(

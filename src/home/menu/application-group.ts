@@ -3,12 +3,13 @@ import { h, Widget } from '../../kit/index.ts';
 import { suiteAddress } from '../../net/index.ts';
 import { lastSignIn } from '../../storage/index.ts';
 
+/** The name and description under which the server lists an application. */
 export interface ApplicationGroup {
   group: string;
   description: string;
 }
 
-/** A sign-in without a network tells the application's name only: the device knows the rest from an earlier one. */
+/** Finds the current application's group. After a sign-in without a network, it comes from an earlier sign-in. */
 async function findGroup(): Promise<ApplicationGroup> {
   const { applicationGroup, applicationDescription, conApplNm } = VeltoConstants;
   if (applicationGroup) return { group: applicationGroup, description: applicationDescription };
@@ -19,7 +20,7 @@ async function findGroup(): Promise<ApplicationGroup> {
 
 export const findApplicationGroup = perSession(findGroup);
 
-/** Says which application the menu belongs to. */
+/** Shows which application the menu belongs to. */
 export function applicationLabel({ group, description }: ApplicationGroup): Widget {
   const picture = h('img', {
     src: suiteAddress(`images/nebulor/${encodeURIComponent(group)}.png`),

@@ -7,31 +7,31 @@ import { offerOptions } from '../../widgets/index.ts';
 import { addToFavourite } from './favourites.ts';
 import type { MenuRow } from './menu-row.ts';
 
-/** The row's list opens entries: the slide menu has to go then. */
+/** Opens an entry. The row's list does it, because the slide menu must close first. */
 type OpenEntry = (entry: MenuEntry) => void;
 
-/** Actions of an entry other than opening it, by the side on which they stand. */
+/** Actions of an entry besides opening it, by the side of the row on which they appear. */
 function actionsOf(row: MenuRow, open: OpenEntry): Record<'left' | 'right', SwipeAction[]> {
   const { entry } = row;
   const action = (name: string, picture: string, colour: string, work: () => Promise<unknown>): SwipeAction => {
     return { name, picture, colour, run: () => void work().catch((error) => tellFailure(error)) };
   };
   const speak = action('Voice command', mdiMicrophone, '#1a63d6', () => openScreen('assistant', entry.title, true));
-  const favour = action('Add to Favourite', mdiHeart, '#b04f00', async () => {
+  const addFavourite = action('Add to Favourite', mdiHeart, '#b04f00', async () => {
     await addToFavourite(entry);
-    row.say('Is one of your favourites now.');
+    row.showNote('Is one of your favourites now.');
   });
-  const add = action('Add New', mdiPlus, '#1b7f4b', async () => open({ ...entry, openKind: 'A' }));
+  const addNew = action('Add New', mdiPlus, '#1b7f4b', async () => open({ ...entry, openKind: 'A' }));
   return {
-    left: [speak, favour],
-    right: ['', 'T', 'M'].includes(entry.objType.toUpperCase()) ? [add] : [],
+    left: [speak, addFavourite],
+    right: ['', 'T', 'M'].includes(entry.objType.toUpperCase()) ? [addNew] : [],
   };
 }
 
-/** Shows an entry's actions when a finger pulls it aside or rests on it, and on the menu key. */
+/** Offers an entry's actions on a swipe, a long press and the menu key. */
 export function offerActions(row: MenuRow, open: OpenEntry): void {
   const { left, right } = actionsOf(row, open);
-  // A pull to the left closes the slide menu itself.
+  // In the slide menu, a swipe to the left closes the menu.
   const isInSlideMenu = () => row.element.closest('.menuSlidePopupPanelbase') !== null;
   onRowSwipe(row, () => ({ element: row.element, left, right: isInSlideMenu() ? [] : right }));
 

@@ -62,10 +62,10 @@ test("a new session sees the device's copy of the menu, until the server has tol
   expect(userMenu.entries).toEqual([]);
 
   // Without a network nobody is asked anything.
-  const asked = vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm');
+  const showConfirm = vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm');
   suite.network = false;
   await openMenu();
-  expect(asked).not.toHaveBeenCalled();
+  expect(showConfirm).not.toHaveBeenCalled();
 
   suite.network = true;
   state.setSignedIn(true);
@@ -92,9 +92,9 @@ test.each([
   ['frozen', 'Stock-taking', {}, '0', '', 'Stock-taking begins at the end of the quarter.'],
   ['without a network', 'Items', { offline: true, connectionMode: 'AUTO' }, '0', '', needsNetwork],
   ['without a network, unrestricted', 'Items', { offline: true, connectionMode: 'AUTO' }, '1', '', null],
-] as const)('an entry %s', async (_, name, given, offlineRestriction, calls, message) => {
+] as const)('an entry %s', async (_, name, properties, offlineRestriction, calls, message) => {
   await openMenu('Goods');
-  Object.assign(state, given);
+  Object.assign(state, properties);
   Object.assign(VeltoConstants, { offlineRestriction });
   localStorage.setItem('SERVER_CALL_LIST', calls);
   press(name);

@@ -1,9 +1,9 @@
 import { screenRegistry, VeltoGlobal, type AppScreen } from '../../base/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
-import { stayHere } from '../object/index.ts';
+import { getShownScreen } from '../object/index.ts';
 import { MenuList } from './menu-list.ts';
 
-/** The application's menu as a screen; on a tablet it stands beside the page. */
+/** Screen with the application's menu. On a tablet it is shown beside the page. */
 export class VeltoExplorerPanel extends WallToWallPanel {
   override readonly screenKey = 'M_VeltoExplorer';
   override readonly side = 'Menu';
@@ -15,7 +15,7 @@ export class VeltoExplorerPanel extends WallToWallPanel {
     this.addSubHeader(this.list.path);
     this.list.events.on('folder', (folder) => {
       this.setTitle(folder?.title ?? name);
-      this.showWayBack();
+      this.updateBackButton();
       this.content.element.scrollTop = 0;
       this.titleLabel.focus();
     });
@@ -27,14 +27,14 @@ export class VeltoExplorerPanel extends WallToWallPanel {
     void this.list.refresh();
   }
 
-  /** Back leads up, until the top is reached. */
+  /** Back leads to the parent folder. At the top level it closes the screen. */
   override goBack(): void {
     if (this.list.isAtTop) super.goBack();
     else this.list.goUp();
   }
 
-  override showWayBack(): void {
-    super.showWayBack();
+  override updateBackButton(): void {
+    super.updateBackButton();
     if (!this.list.isAtTop) this.backButton.hidden = false;
   }
 
@@ -43,12 +43,12 @@ export class VeltoExplorerPanel extends WallToWallPanel {
   }
 }
 
-/** Opens the explorer, of which each session has one. A path leads on to its entry. */
+/** Opens the session's explorer, then the entry that `path` names. */
 export async function openExplorer(title: string, path = ''): Promise<AppScreen> {
   const alive = screenRegistry.get('M_VeltoExplorer');
   const screen = alive instanceof VeltoExplorerPanel ? alive : new VeltoExplorerPanel(title);
   if (!path) return screen;
   screen.enter();
   await screen.redirect(path);
-  return stayHere(title);
+  return getShownScreen(title);
 }

@@ -8,7 +8,7 @@ const parametersFor = (ACTION: string) => ({
   LOGIN_MODE: VeltoGlobal.getInstance().loginMode,
 });
 
-/** The user's own short list of menu entries in the application at hand. */
+/** The user's favourites among the current application's menu entries. */
 export class VeltoMobFvrtGridGen extends SuiteAnswer<MenuEntry[]> {
   static readonly getInstance = perSession(() => new VeltoMobFvrtGridGen());
   private readonly question: CachedQuestion;
@@ -23,12 +23,12 @@ export class VeltoMobFvrtGridGen extends SuiteAnswer<MenuEntry[]> {
     this.question = question;
   }
 
-  /** Puts the entry's object on the list. The server answers with the new list. */
+  /** Adds an entry's object to the favourites. The server answers with the new list. */
   async add({ objName }: MenuEntry): Promise<void> {
     const parameters = { ...parametersFor('UPDATE'), OBJ_NAME: objName, UPDATE_FLAG: 'true' };
     this.set(readFavourites(await askAnew({ ...this.question, parameters })));
   }
 }
 
-/** Puts an entry among the user's favourites. They show it at once, and keep it on the device. */
+/** Adds an entry to the user's favourites, on the server and on the device. */
 export const addToFavourite = (entry: MenuEntry): Promise<void> => VeltoMobFvrtGridGen.getInstance().add(entry);

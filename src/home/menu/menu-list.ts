@@ -8,9 +8,9 @@ import { MenuRows } from './menu-rows.ts';
 import { isFolder, VeltoExpFeedGen } from './menu.ts';
 import { openMenuEntry } from './open-entry.ts';
 
-/** The menu of the application at hand, one level at a time. */
+/** The current application's menu. It shows one folder at a time. */
 export class MenuList extends MenuRows {
-  /** Where the user is in the menu, and the way up. It stands above the rows. */
+  /** Panel for the place above the rows: the path of the open folder, with a button that leads up. */
   readonly path = new Panel(h('nav', { 'aria-label': 'Path' }));
   private application: ApplicationGroup = { group: '', description: '' };
   private menu: MenuTree | null = null;
@@ -19,8 +19,8 @@ export class MenuList extends MenuRows {
 
   constructor(title: string) {
     super(title);
-    const follow = (menu?: MenuTree) => this.menu && menu && menu !== this.menu && this.show(menu);
-    this.onDispose(VeltoExpFeedGen.getInstance().events.on('change', ({ value }) => follow(value)));
+    const showChangedMenu = (menu?: MenuTree) => this.menu && menu && menu !== this.menu && this.show(menu);
+    this.onDispose(VeltoExpFeedGen.getInstance().events.on('change', ({ value }) => showChangedMenu(value)));
   }
 
   get isAtTop(): boolean {
@@ -31,23 +31,23 @@ export class MenuList extends MenuRows {
     if (this.folder) this.openFolder(this.getParent(this.folder));
   }
 
-  /** Shows the menu of the application at hand, where it doesn't show already. */
+  /** Loads the menu and shows it if it has changed. */
   override refresh(): Promise<void> {
     return (this.loading ??= this.load().finally(() => (this.loading = null)));
   }
 
   private async load(): Promise<void> {
-    if (!this.menu) this.say(`Loading ${this.title} Menu...`);
+    if (!this.menu) this.showMessage(`Loading ${this.title} Menu...`);
     try {
       this.application = await findApplicationGroup();
       const menu = await VeltoExpFeedGen.getInstance().get();
       if (menu !== this.menu) this.show(menu);
     } catch (error) {
-      this.sayFailure('The menu could not be loaded.', error);
+      this.showFailure('The menu could not be loaded.', error);
     }
   }
 
-  /** Leads to the last of the entries, whose ids are joined by "~": into a folder, or to an object. */
+  /** Opens the last known entry of a path: a folder or an object. The path joins the entries' ids by "~". */
   async redirect(path: string): Promise<void> {
     await this.refresh();
     const entry = path
@@ -61,7 +61,7 @@ export class MenuList extends MenuRows {
 
   private show(menu: MenuTree): void {
     this.menu = menu;
-    // While the user reads the menu.
+    // These load while the user reads the menu.
     for (const name of ['feed', 'editor'] as const) preloadScreen(name);
     this.openFolder(menu.entries.get(this.folder?.id ?? '') ?? null);
   }
@@ -71,16 +71,16 @@ export class MenuList extends MenuRows {
   }
 
   private openFolder(folder: MenuEntry | null): void {
-    const left = this.folder;
+    const previousFolder = this.folder;
     this.folder = folder;
     this.drawPath();
     const entries = (folder ? this.menu?.children.get(folder.id) : this.menu?.roots) ?? [];
-    if (!entries.length) this.say('There is nothing in this menu.');
+    if (!entries.length) this.showMessage('There is nothing in this menu.');
     else this.clear();
     const rows = entries.map((entry) => this.addRow(entry));
     for (const row of rows) if (!isFolder(row.entry)) offerActions(row, (entry) => this.choose(entry));
     this.events.emit('folder', folder);
-    const row = rows.find(({ entry }) => entry.id === left?.id);
+    const row = rows.find(({ entry }) => entry.id === previousFolder?.id);
     row?.element.querySelector('button')?.focus();
   }
 
@@ -91,11 +91,11 @@ export class MenuList extends MenuRows {
   }
 
   private drawPath(): void {
-    const way: string[] = [];
-    for (let at = this.folder; at; at = this.getParent(at)) way.unshift(at.title);
+    const titles: string[] = [];
+    for (let parent = this.folder; parent; parent = this.getParent(parent)) titles.unshift(parent.title);
     this.path.clear();
-    if (!way.length) return void this.path.add(applicationLabel(this.application));
-    const text = [this.application.group, ...way].join(' › ');
+    if (!titles.length) return void this.path.add(applicationLabel(this.application));
+    const text = [this.application.group, ...titles].join(' › ');
     const button = h(
       'button',
       { type: 'button', class: 'menu-path', title: 'Up' },

@@ -5,46 +5,47 @@ import { downloadPicture, findPicture, suiteAddress } from '../../net/index.ts';
 
 const addressOf = (fileName: string) => suiteAddress(`images/menuImages/mob/${encodeURIComponent(fileName)}`);
 
-const kept = new Map<string, string>();
+/** Addresses of the device's copies, by file name. */
+const copyAddresses = new Map<string, string>();
 
 /**
- * Address of the device's own copy, so that the menu looks the same without a network. The folder goes with each update
- * of the app.
+ * Returns the address of the device's copy of a picture, which shows it without a network. Downloads the picture if
+ * there is no copy, for instance after an update of the app, which deletes the folder.
  */
-async function keep(fileName: string): Promise<string> {
+async function findCopy(fileName: string): Promise<string> {
   const path = `base/menuImages/${encodeURIComponent(fileName)}`;
   let picture = await findPicture(path);
   if (!picture) {
     await downloadPicture(addressOf(fileName), path);
     picture = await findPicture(path);
   }
-  if (picture) kept.set(fileName, picture);
+  if (picture) copyAddresses.set(fileName, picture);
   return picture ?? addressOf(fileName);
 }
 
-async function find({ imageFileName: fileName, clientImgPath }: MenuEntry): Promise<string> {
+async function findAddress({ imageFileName: fileName, clientImgPath }: MenuEntry): Promise<string> {
   if (VeltoGlobal.getInstance().isHostedMode() || !fileName) return clientImgPath || addressOf(fileName);
-  return kept.get(fileName) ?? keep(fileName).catch(() => addressOf(fileName));
+  return copyAddresses.get(fileName) ?? findCopy(fileName).catch(() => addressOf(fileName));
 }
 
-/** An entry's picture. A plain one stands in its place until it has come, and where there is none. */
+/** An entry's picture. A placeholder is shown until it is loaded, or if the entry has none. */
 export function menuPicture(entry: MenuEntry): HTMLElement {
-  const plain = h('span', { class: 'iconListImage' });
-  if (!entry.imageFileName && !entry.clientImgPath) return plain;
+  const placeholder = h('span', { class: 'iconListImage' });
+  if (!entry.imageFileName && !entry.clientImgPath) return placeholder;
   const image = h('img', { class: 'menuImg', alt: '' });
-  const others = [addressOf('errMenu.png')];
+  const fallbacks = [addressOf('errMenu.png')];
   image.addEventListener('error', () => {
-    const other = others.pop();
-    if (other) image.src = other;
-    else image.replaceWith(plain);
+    const fallback = fallbacks.pop();
+    if (fallback) image.src = fallback;
+    else image.replaceWith(placeholder);
   });
-  void find(entry).then((address) => {
+  void findAddress(entry).then((address) => {
     entry.clientImgPath = image.src = address;
-    plain.replaceWith(image);
+    placeholder.replaceWith(image);
   });
-  return plain;
+  return placeholder;
 }
 
-/** Tells that the user may use an entry for a while only. */
+/** Marks an entry that the user may open for a limited time only. */
 export const grantedBadge = (): HTMLElement =>
   h('img', { class: 'menu-badge', src: addressOf('grant_access.png'), alt: 'Access granted' });

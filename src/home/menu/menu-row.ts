@@ -5,7 +5,7 @@ import { h, icon, Panel, TouchWidget } from '../../kit/index.ts';
 import { grantedBadge, menuPicture } from './menu-picture.ts';
 import { isFolder, isForAdding } from './menu.ts';
 
-/** An entry of a menu; a frozen one tells why at once. */
+/** Row of a menu entry. A frozen entry cannot be opened; its row shows the reason. */
 export class MenuRow extends Panel {
   private readonly text = h('span', { class: 'menu-row-text' });
 
@@ -24,9 +24,9 @@ export class MenuRow extends Panel {
     const isFrozen = isTrue(entry.freezOption);
     const style = isFrozen ? 'Veltofavourite-list-freez' : 'favaAndOptionPanelSpan Veltofavourite-list';
     this.text.append(h('span', { class: style }, title));
-    // Favourites tell the folder that they come from.
-    const more = isFrozen ? entry.freezMessage : isFolder(entry) ? '' : entry.menuType.trim();
-    if (more) this.say(more);
+    // In the favourites, `menuType` is the title of the entry's folder.
+    const note = isFrozen ? entry.freezMessage : isFolder(entry) ? '' : entry.menuType.trim();
+    if (note) this.showNote(note);
     const picture = isFolder(entry) ? h('span', { class: 'menu-folder' }, icon(mdiFolder)) : menuPicture(entry);
     const row = h('button', { type: 'button', class: 'menu-row' }, picture, this.text);
     if (equalsIgnoreCase(entry.adhocFlag, 'Y')) row.append(grantedBadge());
@@ -37,16 +37,17 @@ export class MenuRow extends Panel {
   }
 
   /** Shows a text under the title. */
-  say(words: string): void {
+  showNote(note: string): void {
     this.text.querySelector('.menu-row-more')?.remove();
-    this.text.append(h('span', { class: 'menu-row-more', role: 'status' }, words));
+    this.text.append(h('span', { class: 'menu-row-more', role: 'status' }, note));
   }
 
-  isFor(open: ShownObject | null): boolean {
+  /** Whether the entry belongs to the open object. */
+  isOfObject(openObject: ShownObject | null): boolean {
     const { objName, objType } = this.entry;
     // A calendar and the map of its visits are two entries of one object.
     const isMap = (type = '') => equalsIgnoreCase(type.trim(), 'M');
-    return objName === open?.objName && isMap(objType) === isMap(open.objType);
+    return objName === openObject?.objName && isMap(objType) === isMap(openObject.objType);
   }
 
   mark(isOpen: boolean): void {

@@ -8,7 +8,7 @@ import { isForAdding } from './menu.ts';
 import { openMenuEntry } from './open-entry.ts';
 
 interface MenuNews {
-  /** The folder that shows now; null at the top. The row that had the focus is gone. */
+  /** The folder that is shown now; null for the top level. Its rows are new, so the focus may be lost. */
   folder: MenuEntry | null;
   /** The user has chosen an entry, which opens now. */
   open: MenuEntry;
@@ -34,11 +34,14 @@ export abstract class MenuRows extends Panel {
     return row;
   }
 
-  /** Marks the entry whose object is open beside the menu; for a new transaction that for adding, if there is one. */
+  /**
+   * Marks the entry whose object is open beside the menu. If the object has an entry for adding, a new transaction
+   * marks that one.
+   */
   private markOpen(): void {
     const { openObject } = this.pages;
     const rows = this.children.filter((row) => row instanceof MenuRow);
-    const ofObject = rows.filter((row) => row.isFor(openObject));
+    const ofObject = rows.filter((row) => row.isOfObject(openObject));
     const exact = ofObject.filter(({ entry }) => isForAdding(entry) === (openObject?.mode === 'A'));
     for (const row of rows) row.mark((exact.length ? exact : ofObject).includes(row));
   }
@@ -49,12 +52,12 @@ export abstract class MenuRows extends Panel {
   }
 
   /** Shows a text or an element in place of the entries. */
-  protected say(message: string | HTMLElement): void {
+  protected showMessage(message: string | HTMLElement): void {
     this.clear();
     this.add(new Widget(h('li', { class: 'menu-message', role: 'status' }, message)));
   }
 
-  protected sayFailure(words: string, error: unknown): void {
-    this.say(failureNote(words, error, () => this.refresh()));
+  protected showFailure(message: string, error: unknown): void {
+    this.showMessage(failureNote(message, error, () => this.refresh()));
   }
 }

@@ -4,10 +4,10 @@ import { cachedSource, SuiteAnswer, userMenu, wizardServlet } from '../../object
 
 export const isFolder = ({ menuType }: MenuEntry): boolean => equalsIgnoreCase(menuType, 'FOLDER');
 
-/** The entry opens a new transaction over the object's list. */
+/** Whether the entry opens a new transaction, on top of the object's list. */
 export const isForAdding = ({ openKind }: MenuEntry): boolean => equalsIgnoreCase(openKind, 'A');
 
-/** The menu of the application at hand, one for each session. The device's copy shows while the server is asked. */
+/** The current application's menu, one for each session. The device's copy is shown while the server is asked. */
 export class VeltoExpFeedGen extends SuiteAnswer<MenuTree> {
   static readonly getInstance = perSession(() => new VeltoExpFeedGen());
 
@@ -25,7 +25,7 @@ export class VeltoExpFeedGen extends SuiteAnswer<MenuTree> {
     };
     super({ ...cachedSource(question, readMenu), showsCopyFirst: true });
     this.events.on('change', ({ value }) => {
-      // An answer may come when another session has begun.
+      // The answer may arrive after another session has begun.
       if (value && this === VeltoExpFeedGen.getInstance()) userMenu.entries = [...value.entries.values()];
     });
   }

@@ -18,13 +18,14 @@ import { createMVeltoEditorPanel, openEditor } from '../object/index.ts';
 import { isForAdding } from './menu.ts';
 import { rememberOpened } from './recent.ts';
 
+/** Whether the object cannot be opened because there is no network. */
 const needsNetwork = ({ objName }: MenuEntry): boolean =>
   VeltoGlobal.getInstance().connectionMode === 'AUTO' &&
   isOffline() &&
   VeltoConstants.offlineRestriction === '0' &&
   !isObjOfflineEnabled(objName);
 
-/** Why an entry does not open now; the empty text when it does. */
+/** Message with the reason why an entry cannot be opened now; empty if it can. */
 function refusalOf(entry: MenuEntry): string {
   if (isSettingUp())
     return 'The option set up is going on, you can check the status in sync dashboard and try again later.';
@@ -33,6 +34,7 @@ function refusalOf(entry: MenuEntry): string {
   return '';
 }
 
+/** Shows the device's location settings if the suite requires a position. Returns false if that fails. */
 async function isPositionReady(): Promise<boolean> {
   try {
     await checkGpsShowSetting();
@@ -43,9 +45,9 @@ async function isPositionReady(): Promise<boolean> {
   }
 }
 
-/** Opens the object's list, and a new transaction over it. */
+/** Opens the object's list, and a new transaction on top of it. */
 async function openForAdding(entry: MenuEntry): Promise<AppScreen | null> {
-  const details = await whileBusy(() => loadObjDetails(entry.objName, entry.objType));
+  const details = await whileBusy(() => loadObjDetails(entry.objName, { objType: entry.objType }));
   if (!details.may('A')) throw new Error('You are not authorized user to add transaction.');
   const list = await createMVeltoEditorPanel({ ...entry, objType: 'T', title: details.object?.title || entry.title });
   return list && openEditor({ ...entry, objType: 'T', id: `ID001~${getRandomNumber()}` }, { mode: 'A' });
@@ -61,22 +63,23 @@ async function open(entry: MenuEntry): Promise<AppScreen | null> {
   }
 }
 
-/** The entry that was opened last, with its screen as soon as there is one. */
-let last: { entry: MenuEntry; screen: AppScreen | null } | null = null;
+/** The entry that was opened last, and its screen. The screen is null while it is opening. */
+let lastOpened: { entry: MenuEntry; screen: AppScreen | null } | null = null;
 
-/** True while an entry is opening, or when its screen shows beside the menu, as on a tablet. */
+/** Whether an entry is opening, or its screen is visible beside the menu, as on a tablet. */
 const isOpen = (entry: MenuEntry): boolean =>
-  last?.entry.id === entry.id &&
-  isForAdding(last.entry) === isForAdding(entry) &&
-  (!last.screen || (last.screen instanceof Widget && last.screen.element.getClientRects().length > 0));
+  lastOpened?.entry.id === entry.id &&
+  isForAdding(lastOpened.entry) === isForAdding(entry) &&
+  (!lastOpened.screen ||
+    (lastOpened.screen instanceof Widget && lastOpened.screen.element.getClientRects().length > 0));
 
 /** Opens the entry that the user has chosen in a menu, or tells him why it does not open. */
 export async function openMenuEntry(entry: MenuEntry): Promise<void> {
   const refusal = refusalOf(entry);
   if (refusal) return plainAlert(refusal);
   if (isOpen(entry)) return;
-  const opening = (last = { entry, screen: null as AppScreen | null });
+  const opening = (lastOpened = { entry, screen: null as AppScreen | null });
   opening.screen = await open(entry);
   if (opening.screen) void rememberOpened(entry.id);
-  else if (last === opening) last = null;
+  else if (lastOpened === opening) lastOpened = null;
 }

@@ -5,13 +5,13 @@ import { isFolder, VeltoExpFeedGen } from './menu.ts';
 import { readOpened, recentCount } from './recent.ts';
 
 class RecentList extends MenuRows {
-  /** Shows the entries that the user has opened last, then the first ones of his menu. */
+  /** Shows the entries that were opened last, and fills up with the menu's first ones. */
   async refresh(): Promise<void> {
     const [ids, { entries }] = await Promise.all([readOpened(), VeltoExpFeedGen.getInstance().get()]);
     const opened = ids.flatMap((id) => entries.get(id) ?? []);
-    const first = [...entries.values()].filter((entry) => !isFolder(entry) && !isTrue(entry.freezOption));
+    const openable = [...entries.values()].filter((entry) => !isFolder(entry) && !isTrue(entry.freezOption));
     this.clear();
-    for (const entry of [...new Set([...opened, ...first])].slice(0, recentCount)) this.addRow(entry);
+    for (const entry of [...new Set([...opened, ...openable])].slice(0, recentCount)) this.addRow(entry);
   }
 }
 
@@ -25,7 +25,7 @@ export class RecentPanel extends Panel {
     this.add(this.list);
   }
 
-  /** Without a menu there is nothing to show; the explorer tells why. */
+  /** Loads the entries. Without a menu the panel is hidden; the explorer shows the reason. */
   async refresh(): Promise<void> {
     await this.list.refresh().catch(() => this.list.clear());
     this.element.hidden = !this.list.children.length;

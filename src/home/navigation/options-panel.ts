@@ -6,22 +6,22 @@ import { InboxCount } from '../workflow/count.ts';
 import './navigation.css';
 import { getLastOption, getOptions, homePrefix, openOption, options, redirect } from './options.ts';
 
-/** The home of an application: a tile for each part of the app. */
+/** Start panel of an application, with a tile for each part of the app. */
 export class VeltoOptionsPanel extends WallToWallPanel {
   override readonly screenKey = 'M_VeltoOptions';
-  /** On a tablet the dashboard stands beside it. */
+  /** On a tablet, the start panel is shown beside the dashboard. */
   override readonly side = 'Menu';
   private recent: RecentPanel | undefined;
-  private waiting: InboxCount | undefined;
+  private inboxCount: InboxCount | undefined;
 
   constructor(title: string) {
     super(title || 'Velto Options');
     this.refresh();
-    const turned = () => {
+    const redraw = () => {
       this.refresh();
       void this.recent?.refresh();
     };
-    this.onDispose(VeltoGlobal.getInstance().events.on('menuCollapsed', turned));
+    this.onDispose(VeltoGlobal.getInstance().events.on('menuCollapsed', redraw));
   }
 
   override enter(): void {
@@ -30,7 +30,7 @@ export class VeltoOptionsPanel extends WallToWallPanel {
     state.homeScreen ??= this;
     state.currentPath = homePrefix;
     void this.recent?.refresh();
-    void this.waiting?.refresh();
+    void this.inboxCount?.refresh();
   }
 
   refresh(): void {
@@ -44,14 +44,14 @@ export class VeltoOptionsPanel extends WallToWallPanel {
       ),
     );
     this.addToContent(h('div', { class: 'option-tiles' }, ...tiles));
-    const inbox = tiles[getOptions().indexOf(options.workflow)];
-    this.waiting = inbox && this.addToContent(new InboxCount());
-    if (this.waiting) inbox!.append(this.waiting.element);
+    const inboxTile = tiles[getOptions().indexOf(options.workflow)];
+    this.inboxCount = inboxTile && this.addToContent(new InboxCount());
+    if (this.inboxCount) inboxTile!.append(this.inboxCount.element);
     this.recent = this.addToContent(new RecentPanel());
   }
 }
 
-/** The start panel, or the only option where there is no other; a pending path leads on from there. */
+/** Opens the start panel, or the only option if there is just one. Then opens what `path` names. */
 export async function openOptions(
   title: string,
   path = VeltoGlobal.getInstance().redirectPath,
@@ -67,12 +67,12 @@ export async function openOptions(
 /** Opens the screen that a path names, from any other screen. */
 export async function openRedirect(path: string, argument?: string): Promise<AppScreen> {
   const { homeScreen, homeTitle } = VeltoGlobal.getInstance();
-  // The native shell shows no home.
+  // A native start has no start panel.
   if (!homeScreen && !VeltoConstants.isNativeMode) return openOptions(homeTitle, path, argument);
   return (await redirect(path, argument)) ?? VeltoGlobal.getInstance().currentScreen ?? openOptions(homeTitle, '');
 }
 
-/** Leads home: to the option that the user has chosen last. */
+/** Opens the option that the user has chosen last, or the start panel. */
 export async function openHome(): Promise<AppScreen> {
   const option = getLastOption();
   return (option && (await openOption(option))) || openOptions('');

@@ -13,19 +13,19 @@ import { findEntry, userMenu } from '../../objects/index.ts';
 import { createMVeltoEditorPanel, notImplemented } from '../object/index.ts';
 import { VeltoExpFeedGen } from '../menu/menu.ts';
 
-/** Screens that open with their title alone. */
+/** Names of screens that can be opened with only a title. */
 type OptionScreen = { [Name in keyof Screens]: [string] extends Screens[Name] ? Name : never }[keyof Screens];
 
-/** A part of the app that the home leads to. */
+/** A part of the app that has a tile on the start panel. */
 export interface Option {
   name: string;
   /** Style class of its picture. */
   image: string;
   screen: OptionScreen;
   screenKey: string;
-  /** First letters of the paths that lead into this part. */
+  /** The first four characters of paths into this part. */
   prefix: string;
-  /** Opens the item that a path names behind the prefix. */
+  /** Opens the item that follows the prefix in a path. */
   openItem?: (item: string) => Promise<AppScreen>;
 }
 
@@ -37,7 +37,7 @@ const option = (
   prefix: string,
   openItem?: (item: string) => Promise<AppScreen>,
 ): Option => ({ name, image, screen, screenKey, prefix, openItem });
-/** In the order in which the home shows them. */
+/** All options, in the order of their tiles. */
 export const options = {
   favourite: option('Favourite', 'favouriteImg', 'favourites', 'M_Favourite', 'FAV.'),
   workflow: option('Workflow', 'workflowImg', 'workflow', 'M_Workflow', 'WFL.', (id) =>
@@ -53,22 +53,22 @@ export const options = {
     openScreen('social', 'Social', readSocialTarget(target)),
   ),
 };
-const all = Object.values(options);
+const allOptions = Object.values(options);
 export const homePrefix = 'HOM.';
 
-/** Options that have a tile. Parts that the app lacks have none, nor has the dashboard where it stands beside them. */
+/** The options with a tile: those whose screen exists. The dashboard has none if it is shown beside the tiles. */
 export function getOptions(): Option[] {
   const state = VeltoGlobal.getInstance();
-  const isBeside = state.deviceType === 'Tablet' && !state.isMenuCollapsed();
-  return all.filter((one) => isScreenDefined(one.screen) && !(one === options.dashboard && isBeside));
+  const isDashboardBeside = state.deviceType === 'Tablet' && !state.isMenuCollapsed();
+  return allOptions.filter((one) => isScreenDefined(one.screen) && !(one === options.dashboard && isDashboardBeside));
 }
 
-/** Remembers where the user is: after the end of a session, the next sign-in leads there again. */
-function remember(path: string, optionName: string): void {
+/** Stores where the user is. If the server ends the session, the next sign-in leads back there. */
+function storePath(path: string, optionName: string): void {
   Object.assign(VeltoGlobal.getInstance(), { redirectPath: '', currentPath: path, returnScreenName: optionName });
 }
 
-/** Opens an option, as it was left or at an item. Null when it doesn't open; the user knows why. */
+/** Opens an option, at `item` or as the user has left it. If it fails, shows the reason and returns null. */
 export async function openOption(
   { name, screen, screenKey, prefix, openItem }: Option,
   item = '',
@@ -77,7 +77,7 @@ export async function openOption(
     plainAlert(notImplemented);
     return null;
   }
-  remember(prefix, name);
+  storePath(prefix, name);
   try {
     if (item && openItem) return await openItem(item);
     const alive = screenRegistry.get(screenKey);
@@ -90,7 +90,7 @@ export async function openOption(
   }
 }
 
-/** "GROUP~DOC_IDS~1,2~FILE_NAMES~a.pdf,b.pdf" */
+/** Reads a group and documents to post in it, such as "GROUP~DOC_IDS~1,2~FILE_NAMES~a.pdf,b.pdf". */
 function readSocialTarget(text: string): Screens['social'][1] {
   const [group = '', documents = ''] = text.split('~DOC_IDS~');
   const [documentIds = [], fileNames = []] = documents
@@ -99,10 +99,10 @@ function readSocialTarget(text: string): Screens['social'][1] {
   return { group, documentIds, fileNames };
 }
 
-/** An object of the user's menus, by its name alone. */
+/** Opens an object of the user's menu by its name. */
 async function openByName(objName: string): Promise<AppScreen | null> {
   VeltoConstants.pendingObjName = '';
-  // Without a menu the home shows, and the explorer tells why.
+  // Without a menu, nothing opens; the explorer shows the reason.
   const menu = await VeltoExpFeedGen.getInstance()
     .get()
     .catch(() => null);
@@ -112,16 +112,16 @@ async function openByName(objName: string): Promise<AppScreen | null> {
   return null;
 }
 
-/** "sales_order:SO-1140" */
+/** Opens the record of a path such as "sales_order:SO-1140". */
 async function openRecord(path: string): Promise<AppScreen> {
   const objName = path.slice(0, path.indexOf(':'));
   return openScreen('editor', await findEntry(objName), { mode: 'V', keyValues: path.slice(objName.length + 1) });
 }
 
 /**
- * Opens what a path names: four letters for a part of the app, behind them an item in it, or the name of an object,
- * behind it ":" and the key of a record. Notifications, the native shell and the end of a session leave such paths.
- * Null when it leads nowhere.
+ * Opens what a path names, or returns null if nothing opens. A path is the prefix of a part of the app with an item in
+ * it, or the name of an object, which ":" and the key of a record may follow. Paths come from notifications, the native
+ * shell and the end of a session.
  */
 export async function redirect(path: string, argument = ''): Promise<AppScreen | null> {
   const [prefix, rest] = [path.slice(0, 4), path.slice(4)];
@@ -130,23 +130,23 @@ export async function redirect(path: string, argument = ''): Promise<AppScreen |
       return null;
     case 'MNU.': {
       const screen = await openOption(options.explorer, rest);
-      remember(path, 'Dashboard');
+      storePath(path, 'Dashboard');
       return screen;
     }
     case 'NTF.': {
       // Only the native start opens the notification itself.
       const screen = await openOption(options.dashboard);
-      remember('', 'Dashboard');
+      storePath('', 'Dashboard');
       return screen;
     }
     case 'AST.':
       return openScreen('assistant', argument || rest);
   }
-  const wanted = all.find((one) => one.prefix === prefix);
-  if (wanted) return openOption(wanted, rest);
+  const namedOption = allOptions.find((one) => one.prefix === prefix);
+  if (namedOption) return openOption(namedOption, rest);
   return path.includes(':') ? openRecord(path) : openByName(path);
 }
 
 /** The option that the user has chosen last. */
 export const getLastOption = (): Option | undefined =>
-  all.find(({ name, screen }) => name === VeltoGlobal.getInstance().returnScreenName && isScreenDefined(screen));
+  allOptions.find(({ name, screen }) => name === VeltoGlobal.getInstance().returnScreenName && isScreenDefined(screen));

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { defineScreen, openScreen, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
-import { componentCopies, dashboardCopyKey, MenuEntry } from '../../contract/index.ts';
+import { componentCopies, dashboardCopyKey, MenuEntry, openingCopyKey } from '../../contract/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { contribute } from '../contribution.ts';
 import { alerts, beginSession, defineDoubles, opened } from '../for-tests.ts';
@@ -52,14 +52,17 @@ test.each([
   expect([alerts, opened, state.currentScreen]).toMatchObject([[message], [], { title: 'Menu' }]);
 });
 
-test('a dashboard that was seen opens without a network', async () => {
+test.each([
+  ['a dashboard', 'dashboard_sales', dashboardCopyKey],
+  ['a component', 'sell_planning', openingCopyKey],
+])('%s that was seen opens without a network', async (_, objName, keyOf) => {
   state.offline = true;
-  await open('A', 'dashboard_sales');
+  await open('A', objName);
   localStorage.userName = 'MAYA';
-  componentCopies.put(dashboardCopyKey('sales'), '{}');
+  componentCopies.put(keyOf(objName.replace('dashboard_', '')), '{}');
   expect(opened).toEqual([]);
-  await open('A', 'dashboard_sales');
-  expect(opened).toEqual([['component', expect.objectContaining({ objName: 'dashboard_sales' })]]);
+  await open('A', objName);
+  expect(opened).toEqual([['component', expect.objectContaining({ objName })]]);
 });
 
 test('a screen whose code is out of reach says so in plain words, and opens at the next try', async () => {

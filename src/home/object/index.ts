@@ -1,1 +1,1 @@
-export { createMVeltoEditorPanel, notImplemented, openEditor, openObject, stayHere } from './dispatcher.ts';
+export { createMVeltoEditorPanel, notImplemented, openEditor, openObject, getShownScreen } from './dispatcher.ts';

@@ -3,12 +3,11 @@ import { hasNativeShell, nativeShell, openInAppBrowser } from '../../bridges/ind
 import type { MenuEntry } from '../../contract/index.ts';
 import { askFile, isSuiteAddress, suiteAddress, SuiteFailure } from '../../net/index.ts';
 import { createPageFrame, WallToWallPanel } from '../../widgets/index.ts';
-import { stayHere } from './dispatcher.ts';
+import { getShownScreen } from './dispatcher.ts';
 import './page.css';
 
 /**
- * Address of the page that an entry names; the empty text for a link that is none. Only addresses of the suite contain
- * the user's id.
+ * Address of the page that an entry links to; empty for an invalid link. Only addresses of the suite get the user's id.
  */
 export function pageAddress(link: string): string {
   if (!/^(\/|https?:)/i.test(link)) return '';
@@ -16,6 +15,7 @@ export function pageAddress(link: string): string {
   return isSuiteAddress(address) ? suiteAddress(link, { USER_ID: VeltoConstants.userId }) : address;
 }
 
+/** Types of documents, by a pattern for the file name. */
 const documentTypes: [name: RegExp, type: string][] = [
   [/pdf/i, 'application/pdf'],
   [/xls|xsl/i, 'application/vnd.ms-excel'],
@@ -38,8 +38,8 @@ async function showDocument(address: string, fileName: string, type: string): Pr
   try {
     await nativeShell.files.write(path, await download(address));
   } catch (error) {
-    const hasNoAnswer = error instanceof SuiteFailure && error.reason === 'network';
-    if (!hasNoAnswer || !(await nativeShell.files.read(path))) throw error;
+    const isUnanswered = error instanceof SuiteFailure && error.reason === 'network';
+    if (!isUnanswered || !(await nativeShell.files.read(path))) throw error;
   }
   const folder = VeltoGlobal.getInstance().localFilesFolder.replace(/^file:\/\//, '');
   await nativeShell.exec('PdfViewer', 'showPdf', [folder + path, type]);
@@ -54,7 +54,7 @@ export class MVeltoEditor extends WallToWallPanel {
   }
 }
 
-/** An entry of this type has the page's link in the place of an object's name. */
+/** Opens the page or document of an entry, whose `objName` is a link. */
 export async function openPage(entry: MenuEntry): Promise<AppScreen> {
   const { objName, title } = entry;
   const fileName = objName.slice(objName.lastIndexOf('/') + 1);
@@ -62,5 +62,5 @@ export async function openPage(entry: MenuEntry): Promise<AppScreen> {
   const [, type] = (isAndroid && documentTypes.find(([name]) => name.test(fileName))) || [];
   if (!type) return new MVeltoEditor(entry);
   await showDocument(pageAddress(objName), fileName, type);
-  return stayHere(title);
+  return getShownScreen(title);
 }

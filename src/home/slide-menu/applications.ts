@@ -6,26 +6,32 @@ import { suiteAddress, tellFailure, type SuiteQuestion } from '../../net/index.t
 import { askCached, requestServlet } from '../../objects/index.ts';
 import { currentOwner } from '../../storage/index.ts';
 
-const ask = (name: string, servlet: string, parameters: Record<string, string>, more: Partial<SuiteQuestion> = {}) =>
+/** Requests a list, or returns its copy on the device. */
+const askForList = (
+  name: string,
+  servlet: string,
+  parameters: Record<string, string>,
+  request: Partial<SuiteQuestion> = {},
+) =>
   askCached({
     servlet,
     parameters: { ...parameters, ...Object.fromEntries(getCommonParams()) },
     quiet: true,
     name: `${VeltoConstants.userId}_${name}`,
-    ...more,
+    ...request,
   });
 
 async function loadGroups(): Promise<Map<string, ApplicationEntry[]>> {
   const parameters = { ACTION: 'GET_APPL_MST_INFO' };
   return readApplicationGroups(
-    await ask('APPL_MST_INFO', requestServlet, parameters, { method: 'POST', isRepeatable: true }),
+    await askForList('APPL_MST_INFO', requestServlet, parameters, { method: 'POST', isRepeatable: true }),
   );
 }
 
 async function loadSites(): Promise<SiteEntry[]> {
   const { userId, userLevel } = VeltoConstants;
   const parameters = { userId, userLevel, ACTION: 'GET_SITES', FORM_NO: '0' };
-  return readSites(await ask('SITES', 'WebQXTAuthenticateServlet', parameters));
+  return readSites(await askForList('SITES', 'WebQXTAuthenticateServlet', parameters));
 }
 
 function picture(name: string): HTMLElement {
@@ -46,7 +52,7 @@ function row(isCurrent: boolean, image: HTMLElement[], text: string, open: () =>
   return new TouchWidget(button, () => void open().catch((error) => tellFailure(error)));
 }
 
-/** The applications, by their groups, and the sites that the user may change to. */
+/** Lists the applications, by group, and the sites to which the user may change. */
 export class WorkChoices extends Panel {
   constructor() {
     super(h('div', { class: 'menu-choices' }));
@@ -54,16 +60,21 @@ export class WorkChoices extends Panel {
   }
 
   private async draw(): Promise<void> {
-    // Without a network, lists that were never loaded are left out.
-    const orNone = (error: unknown) => void writeLog(messageOf(error));
-    const [groups, sites = []] = await Promise.all([loadGroups().catch(orNone), loadSites().catch(orNone)]);
+    // Without a network, a list that was never loaded is left out.
+    const logFailure = (error: unknown) => void writeLog(messageOf(error));
+    const [groups, sites = []] = await Promise.all([loadGroups().catch(logFailure), loadSites().catch(logFailure)]);
     if (this.disposed) return;
     for (const [group, applications] of groups ?? [])
       this.addGroup(
         group,
-        applications.map((one) => {
-          const change = () => openScreen('changeApplication', one);
-          return row(one.name === VeltoConstants.conApplNm, [picture(one.name)], one.description || one.name, change);
+        applications.map((application) => {
+          const change = () => openScreen('changeApplication', application);
+          return row(
+            application.name === VeltoConstants.conApplNm,
+            [picture(application.name)],
+            application.description || application.name,
+            change,
+          );
         }),
       );
     if (sites.length < 2) return;
@@ -77,7 +88,7 @@ export class WorkChoices extends Panel {
   private addGroup(title: string, rows: Widget[]): void {
     const summary = h('summary', { class: 'appGrpDescription' }, title, icon(mdiChevronDown));
     const group = this.add(new Panel(h('details', {}, summary)));
-    for (const one of rows) group.add(one);
+    for (const row of rows) group.add(row);
     // The group of the current application is open.
     group.element.open = rows.some(({ element }) => element.ariaCurrent);
   }

@@ -14,38 +14,40 @@ async function open(): Promise<void> {
   }
 }
 
-/** Opens the slide menu, from the header of a screen. */
+/** The button in a screen's header that opens the slide menu. */
 export const createMenuButton = (): HTMLButtonElement =>
   h('button', { type: 'button', class: 'menu-opener', 'aria-label': 'Menu', onclick: open }, icon(mdiMenu));
 
-/** Largest distance from the edge at which a swipe counts as coming from there, in pixels. */
-const edge = 20;
-/** Distance that a finger moves before the menu opens, in pixels. */
-const enough = 15;
+/** Width of the strip at the left edge where a swipe must begin, in pixels. */
+const edgeWidth = 20;
+/** Distance after which a swipe opens the menu, in pixels. */
+const openingDistance = 15;
 
-/** True when a wide tablet's menu is pushed off the page. A swipe from the edge then brings that menu back. */
+/**
+ * Whether the menu beside the page is collapsed, on a wide tablet. A swipe from the edge then brings that menu back.
+ */
 function isMenuPushedOff(): boolean {
   const { clientWidth, clientHeight } = document.documentElement;
   return isTablet() && clientWidth >= clientHeight && VeltoGlobal.getInstance().isMenuCollapsed();
 }
 
-/** Opens the menu when a finger comes in from the left edge. A row that has begun to follow the finger is released. */
+/** Opens the menu on a swipe from the left edge. A row that has begun to follow the finger is released. */
 export function watchEdge(): void {
   const begin = (start: PointerEvent): void => {
-    const isWanted = VeltoGlobal.getInstance().isSignedIn() && !VeltoConstants.isNativeMode && !isSomethingInFront();
-    if (start.pointerType !== 'touch' || start.clientX > edge || !isWanted || isMenuPushedOff()) return;
-    const following = new AbortController();
-    const follow = ({ clientX, clientY }: PointerEvent) => {
-      const right = clientX - start.clientX;
-      if (right < enough || right < Math.abs(clientY - start.clientY)) return;
-      following.abort();
+    const mayOpen = VeltoGlobal.getInstance().isSignedIn() && !VeltoConstants.isNativeMode && !isSomethingInFront();
+    if (start.pointerType !== 'touch' || start.clientX > edgeWidth || !mayOpen || isMenuPushedOff()) return;
+    const tracking = new AbortController();
+    const onMove = ({ clientX, clientY }: PointerEvent) => {
+      const distance = clientX - start.clientX;
+      if (distance < openingDistance || distance < Math.abs(clientY - start.clientY)) return;
+      tracking.abort();
       const { pointerId, isPrimary } = start;
       start.target?.dispatchEvent(new PointerEvent('pointercancel', { pointerId, isPrimary, bubbles: true }));
       void open();
     };
-    const { signal } = following;
-    window.addEventListener('pointermove', follow, { signal });
-    for (const end of ['pointerup', 'pointercancel']) window.addEventListener(end, () => following.abort(), { signal });
+    const { signal } = tracking;
+    window.addEventListener('pointermove', onMove, { signal });
+    for (const end of ['pointerup', 'pointercancel']) window.addEventListener(end, () => tracking.abort(), { signal });
   };
   window.addEventListener('pointerdown', begin, { capture: true });
 }

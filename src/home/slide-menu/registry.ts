@@ -1,2 +1,2 @@
-/** Popups that stand over several screens, by a key: the slide menu under "MAYA-SFA", user id and application. */
+/** Popups that stay open over several screens. The slide menu's key is the user id and the application: "MAYA-SFA". */
 export const slidePopups = new Map<string, { hide(): void }>();

@@ -4,7 +4,7 @@ import { closeWithComponents } from '../../bridges/bundle/index.ts';
 import { DialogPopup, h, icon, keepFingersOff, onPointer, Panel, Slot, type Widget } from '../../kit/index.ts';
 import { suiteAddress, tellFailure } from '../../net/index.ts';
 import { lastSignIn } from '../../storage/index.ts';
-import { AssistantPopup, endHeldAssistant, getHeldAssistant } from '../assistant/index.ts';
+import { AssistantPopup, endMenuAssistant, getMenuAssistant } from '../assistant/index.ts';
 import { FavouritesList } from '../menu/favourites-list.ts';
 import { MenuList } from '../menu/menu-list.ts';
 import { openOption, options, type Option } from '../navigation/options.ts';
@@ -13,7 +13,7 @@ import { WorkChoices } from './applications.ts';
 import { slidePopups } from './registry.ts';
 import './slide-menu.css';
 
-/** Parts of the app in the menu's footer, with the code by which a user's features leave one out. */
+/** Parts of the app in the menu's footer. The code hides a part if the user's features contain it. */
 const footer: [option: Option, code: string, picture: string][] = [
   [options.explorer, 'E:NO', mdiCompass],
   [options.workflow, 'W:NO', mdiInbox],
@@ -21,23 +21,23 @@ const footer: [option: Option, code: string, picture: string][] = [
   [options.dashboard, 'D:NO', mdiViewDashboard],
 ];
 
-/** "SFA,SFA [Sales Force Automation]": the second part names the client, up to its bracket. */
+/** Name of the client: in labels such as "SFA,SFA [Sales Force Automation]" the second part, without its bracket. */
 async function findClientName(): Promise<string> {
   const labels = VeltoConstants.descriptionDetails || (await lastSignIn.labels.read());
   return (labels.split(',')[1] ?? '').replace(/[([][^]*/, '').trim();
 }
 
-const keyOf = () => `${VeltoConstants.userId}-${VeltoConstants.conApplNm}`;
+const getMenuKey = () => `${VeltoConstants.userId}-${VeltoConstants.conApplNm}`;
 
 interface Tab {
   button: HTMLButtonElement;
   open(): Promise<void>;
 }
 
-/** Distance that the menu is pulled to the left before it closes, in pixels. */
-const enough = 60;
+/** Distance to the left after which a pull closes the menu, in pixels. */
+const closingDistance = 60;
 
-/** The app's main menu. It slides in from the left over whatever shows. */
+/** The app's main menu. It slides in from the left, over the current screen. */
 class VeltoSlideMenuPanel extends DialogPopup {
   private readonly tabs = h('div', { class: 'menu-tabs' });
   private readonly list = new Slot(h('div', { class: 'middleHpnlOptions' }));
@@ -48,7 +48,7 @@ class VeltoSlideMenuPanel extends DialogPopup {
     super({ style: 'menuSlidePopupPanelbase menuSlidePopupPanel', glass: 'menuSlidePopupPanelGlass' }, true);
     this.element.id = `veltoSlideMenuPopupPnl-${VeltoConstants.userId}`;
     this.element.ariaLabel = 'Menu';
-    const key = keyOf();
+    const key = getMenuKey();
     slidePopups.set(key, this);
     this.onDispose(() => slidePopups.delete(key));
     this.element.append(this.createHead());
@@ -56,21 +56,21 @@ class VeltoSlideMenuPanel extends DialogPopup {
     middle.add(this.list);
     middle.add(new WorkChoices());
 
-    const all = new Panel(h('div'));
-    for (const part of [this.explorer.path, this.explorer]) all.add(part);
+    const explorerContent = new Panel(h('div'));
+    for (const part of [this.explorer.path, this.explorer]) explorerContent.add(part);
     for (const list of [this.favourites, this.explorer]) list.events.on('open', () => this.hide());
     this.explorer.events.on('folder', () => (middle.element.scrollTop = 0));
     const favourites = this.addTab('Favourites', this.favourites, () => this.favourites.refresh());
-    const showAll = this.addTab('Show all', all, () => this.explorer.refresh());
+    const showAll = this.addTab('Show all', explorerContent, () => this.explorer.refresh());
     this.addAssistant();
     closeWithComponents(this);
     this.element.append(this.createFooter(showAll.button));
-    this.followFinger();
-    void this.begin(favourites, showAll);
+    this.closeOnPull();
+    void this.openFirstTab(favourites, showAll);
   }
 
-  /** The favourites show first, where there are any. */
-  private async begin(favourites: Tab, showAll: Tab): Promise<void> {
+  /** Opens the favourites first. If there are none, the whole menu. */
+  private async openFirstTab(favourites: Tab, showAll: Tab): Promise<void> {
     favourites.open().catch((error) => tellFailure(error));
     const isEmpty = (await this.favourites.refresh()) === 0;
     if (isEmpty && favourites.button.ariaPressed === 'true') await showAll.open();
@@ -93,13 +93,13 @@ class VeltoSlideMenuPanel extends DialogPopup {
 
   private addTab(name: string, content: Widget, refresh: () => Promise<unknown>): Tab {
     const open = async () => {
-      this.mark(button);
+      this.markTab(button);
       this.list.put(content);
       await refresh();
     };
     // Only the user's own tap on another tab ends the assistant's conversation.
     const button = this.addButton(name, async () => {
-      if (button.ariaPressed === 'true' || (await endHeldAssistant())) await open();
+      if (button.ariaPressed === 'true' || (await endMenuAssistant())) await open();
     });
     return { button, open };
   }
@@ -107,8 +107,8 @@ class VeltoSlideMenuPanel extends DialogPopup {
   private addAssistant(): void {
     const button = this.addButton('Assistant', async () => {
       if (button.ariaPressed === 'true') return;
-      this.mark(button);
-      const panel = getHeldAssistant();
+      this.markTab(button);
+      const panel = getMenuAssistant();
       this.list.put(panel.element);
       panel.resizeButton.onclick = () => {
         this.hide();
@@ -118,7 +118,7 @@ class VeltoSlideMenuPanel extends DialogPopup {
     });
   }
 
-  private mark(tab: HTMLButtonElement): void {
+  private markTab(tab: HTMLButtonElement): void {
     for (const other of this.tabs.children) other.ariaPressed = String(other === tab);
   }
 
@@ -129,20 +129,20 @@ class VeltoSlideMenuPanel extends DialogPopup {
     return button;
   }
 
-  /** Buttons for the parts of the app. Parts that the app lacks or the user's features leave out have none. */
+  /** Creates the buttons for the parts of the app that exist and that the user's features do not hide. */
   private createFooter(showAll: HTMLButtonElement): HTMLElement {
-    const leftOut = VeltoConstants.featuresStr.split('~');
-    const offered = footer.filter(([{ screen }, code]) => isScreenDefined(screen) && !leftOut.includes(code));
+    const hiddenCodes = VeltoConstants.featuresStr.split('~');
+    const offered = footer.filter(([{ screen }, code]) => isScreenDefined(screen) && !hiddenCodes.includes(code));
     const buttons = offered.map(([option, , picture]) => {
-      const isHere = option === options.explorer;
+      const isExplorer = option === options.explorer;
       const open = () => {
-        if (isHere) return showAll.click();
+        if (isExplorer) return showAll.click();
         this.hide();
         void openOption(option);
       };
       const button = h(
         'button',
-        { type: 'button', 'aria-current': isHere && 'true', onclick: open },
+        { type: 'button', 'aria-current': isExplorer && 'true', onclick: open },
         icon(picture),
         option.name,
       );
@@ -158,18 +158,18 @@ class VeltoSlideMenuPanel extends DialogPopup {
     void count.refresh();
   }
 
-  /** Closes the menu when it is pulled to the left. The finger may wander a little up or down. */
-  private followFinger(): void {
+  /** Closes the menu when the user pulls it to the left. */
+  private closeOnPull(): void {
     const { style } = this.element;
     onPointer(this, {
-      // A pull to the right moves a row.
-      pull: (_, isSideways, { right: begun }) =>
-        isSideways && begun < 0
+      // A pull to the right belongs to the row under the finger.
+      pull: (_, isSideways, { right: distance }) =>
+        isSideways && distance < 0
           ? {
               move: ({ right }) => (style.translate = `${Math.min(0, right)}px`),
               drop: ({ right, speed }) => {
                 style.translate = '';
-                if (right < -enough || speed < -0.5) this.hide();
+                if (right < -closingDistance || speed < -0.5) this.hide();
               },
               cancel: () => (style.translate = ''),
             }
@@ -178,11 +178,11 @@ class VeltoSlideMenuPanel extends DialogPopup {
   }
 }
 
-/** Opens the menu, once. */
+/** Opens the slide menu, unless it is open already. */
 export function openSlideMenu(): void {
-  if (slidePopups.has(keyOf())) return;
+  if (slidePopups.has(getMenuKey())) return;
   const menu = new VeltoSlideMenuPanel();
   menu.show();
-  // The Close button slides past the finger that has opened the menu.
+  // While the menu slides in, its Close button passes under the finger that has opened it.
   keepFingersOff([menu.element]);
 }

@@ -10,7 +10,7 @@ import {
 } from '../../offline/index.ts';
 import { Resources } from '../../styles/index.ts';
 
-/** How far the download of the data models is. */
+/** Shows the progress of the data models' download. */
 export class DownloadProgressPanel extends Widget {
   private readonly label = h('span', { class: 'downloadInfoLabel' });
   private readonly bar = h('progress', { 'aria-label': 'Download' });
@@ -32,7 +32,7 @@ export class DownloadProgressPanel extends Widget {
   }
 }
 
-/** A data model that the user can fetch anew. */
+/** Row of a data model, with a button that downloads it again. */
 class DataModelRow extends Widget {
   private readonly image = h('img', { class: 'sync-img', src: Resources.syncImage.uri, alt: '' });
 
@@ -61,7 +61,7 @@ class DataModelRow extends Widget {
   }
 }
 
-/** The data models that can be refreshed by hand, under their title; nothing when there are none. */
+/** List of the data models that the user can download again. It is hidden if there are none. */
 export class DataModelPanel extends Panel {
   constructor() {
     super(h('section', { hidden: true }, h('h2', {}, 'Sync Data Model')));

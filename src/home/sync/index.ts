@@ -6,7 +6,7 @@ import { StrandedPanel } from './stranded-panel.ts';
 import { SyncDataPanel, SyncHeader } from './sync-data-panel.ts';
 import './sync.css';
 
-/** The transactions that wait on the device, and the data that forms need without a network. */
+/** Screen with the transactions that wait on the device, and the data models that forms need without a network. */
 class SyncScreen extends WallToWallPanel {
   override readonly screenKey = 'M_Sync';
 

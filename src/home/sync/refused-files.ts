@@ -1,10 +1,19 @@
-import { equalsIgnoreCase, VeltoConstants } from '../../base/index.ts';
+import { equalsIgnoreCase, getDefaultDisplayName, VeltoConstants } from '../../base/index.ts';
+import { postObject } from '../../contract/index.ts';
 import { h, Panel, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
+import { userMenu } from '../../objects/index.ts';
 import { listRefusedFiles, offlineNews, removeRefusedFile, type RefusedFile } from '../../offline/index.ts';
 import { Resources } from '../../styles/index.ts';
 
-/** Files of saved records that the server has refused. "Sync" sends them again. */
+/** Title of the record to which a file belongs: its object and, if the device knows it, the record's key. */
+function recordOf({ objName, recordKey }: RefusedFile): string {
+  if (objName === postObject.objName) return 'Post';
+  const title = userMenu.find(objName)?.title ?? getDefaultDisplayName(objName);
+  return `${title} ${recordKey}`.trim();
+}
+
+/** List of the files that the server has refused for saved records. "Sync" sends them again. */
 export class RefusedFilesPanel extends Panel {
   constructor() {
     super(h('div', { class: 'sync-rows' }));
@@ -25,6 +34,7 @@ export class RefusedFilesPanel extends Panel {
       'div',
       { class: 'sync-row-detail' },
       h('span', {}, file.name),
+      h('span', {}, recordOf(file)),
       h('span', { class: 'offlineFailedTrans' }, file.failure),
     );
     const letter = h(

@@ -1,13 +1,16 @@
 import { h, Panel, Widget } from '../../kit/index.ts';
 import { getHostUrl, tellFailure } from '../../net/index.ts';
-import { listStranded, offlineNews, takeOver, type KeptTransaction } from '../../offline/index.ts';
+import { listStranded, offlineNews, takeOver, type WaitingTransaction } from '../../offline/index.ts';
 import { startSync } from './sync-data-panel.ts';
 
-/** Transactions saved for a server address that no connection has any more. They can be sent to the current server. */
+/**
+ * Notices about transactions that were saved for a server address which is no longer among the user's connections. He
+ * can send them to the current server.
+ */
 export class StrandedPanel extends Panel {
   constructor() {
     super(h('div', { class: 'sync-stranded' }));
-    this.onDispose(offlineNews.on('kept', () => this.draw()));
+    this.onDispose(offlineNews.on('changed', () => this.draw()));
     this.draw();
   }
 
@@ -15,11 +18,11 @@ export class StrandedPanel extends Panel {
     listStranded().then(
       (stranded) => {
         this.clear();
-        for (const server of new Set(stranded.map((kept) => kept.server)))
+        for (const server of new Set(stranded.map((transaction) => transaction.server)))
           this.add(
             this.createNotice(
               server,
-              stranded.filter((kept) => kept.server === server),
+              stranded.filter((transaction) => transaction.server === server),
             ),
           );
       },
@@ -27,7 +30,7 @@ export class StrandedPanel extends Panel {
     );
   }
 
-  private createNotice(server: string, stranded: KeptTransaction[]): Widget {
+  private createNotice(server: string, stranded: WaitingTransaction[]): Widget {
     const count = stranded.length === 1 ? '1 transaction was' : `${stranded.length} transactions were`;
     const send = async () => {
       await takeOver(stranded);

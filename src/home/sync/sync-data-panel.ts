@@ -1,25 +1,32 @@
 import { debugLog, messageOf, VeltoGlobal } from '../../base/index.ts';
 import { h, Panel, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import { isOffline, tellFailure } from '../../net/index.ts';
-import { connectFirst, listKept, offlineNews, sync, SyncStopped, type KeptTransaction } from '../../offline/index.ts';
+import {
+  connectFirst,
+  listWaiting,
+  offlineNews,
+  sync,
+  SyncStopped,
+  type WaitingTransaction,
+} from '../../offline/index.ts';
 import { Resources } from '../../styles/index.ts';
 import { VirtualList } from '../../widgets/index.ts';
-import { KeptRow } from './kept-row.ts';
+import { WaitingRow } from './waiting-row.ts';
 
-/** Sends the waiting transactions because the user has pressed "Sync". */
+/** Sends the waiting transactions, after the user has pressed "Sync". */
 export async function startSync(): Promise<void> {
   const box = VeltoAlertBox.getInstance();
   if (isOffline()) return box.showAlert(connectFirst);
   try {
     const { size } = await sync();
     debugLog(`onSuccess :: result : [${size}]`);
-    if (!size && (await listKept()).length)
+    if (!size && (await listWaiting()).length)
       await box.showAlert('What is open in an editor is sent when it is finished there.');
   } catch (error) {
     debugLog(`onFailure :: reason : [${messageOf(error)}]`);
     // The row of a refused transaction shows the reason already.
-    const isTold = error instanceof SyncStopped && error.reason !== 'unanswered';
-    if (!isTold && messageOf(error)) await box.showAlert(messageOf(error));
+    const isShownInRow = error instanceof SyncStopped && error.reason !== 'unanswered';
+    if (!isShownInRow && messageOf(error)) await box.showAlert(messageOf(error));
   }
 }
 
@@ -46,25 +53,27 @@ export class SyncHeader extends Widget {
 }
 
 /**
- * The transactions that wait, as they come and go. Refused ones stand above the others, with the whole reason. Of the
- * others only those in sight have elements, as each of them would slow down the sync.
+ * List of the waiting transactions, kept up to date. Refused ones stand above the others, with the whole reason. Of the
+ * others, only visible ones have elements, because many elements would slow down the sync.
  */
 export class SyncDataPanel extends Panel {
-  /** The transactions by their places in the order of sending. */
-  private readonly waiting = new Map<number, KeptTransaction>();
-  private readonly rows = new WeakMap<KeptTransaction, HTMLElement>();
+  /** The waiting transactions, by their place in the order of sending. */
+  private readonly waiting = new Map<number, WaitingTransaction>();
+  private readonly rows = new WeakMap<WaitingTransaction, HTMLElement>();
   private readonly refused = h('div');
-  private readonly none = h('p', { id: 'syncFeed_noFeedData', hidden: true }, 'No Offline Saved Transactions');
-  private readonly list: VirtualList<KeptTransaction>;
+  private readonly emptyText = h('p', { id: 'syncFeed_noFeedData', hidden: true }, 'No Offline Saved Transactions');
+  private readonly list: VirtualList<WaitingTransaction>;
   private frame = 0;
 
-  /** The list scrolls with the element in which the panel stands. */
+  /** `scroller` is the element around the panel that scrolls it. */
   constructor(scroller: HTMLElement) {
     super(h('div', { class: 'sync-rows' }));
-    this.element.append(this.refused, this.none);
-    this.list = this.add(new VirtualList<KeptTransaction>((kept) => this.rowOf(kept), scroller));
+    this.element.append(this.refused, this.emptyText);
+    this.list = this.add(new VirtualList<WaitingTransaction>((transaction) => this.rowOf(transaction), scroller));
     this.list.element.classList.add('sync-waiting');
-    this.onDispose(offlineNews.on('kept', (kept) => this.change(() => this.waiting.set(kept.place, kept))));
+    this.onDispose(
+      offlineNews.on('changed', (transaction) => this.change(() => this.waiting.set(transaction.place, transaction))),
+    );
     this.onDispose(offlineNews.on('gone', ({ place }) => this.change(() => this.waiting.delete(place))));
     this.onDispose(() => cancelAnimationFrame(this.frame));
     // Another tab has changed the waiting transactions.
@@ -73,16 +82,16 @@ export class SyncDataPanel extends Panel {
   }
 
   async updateSyncDataPanel(): Promise<void> {
-    const all = await listKept();
+    const all = await listWaiting();
     this.change(() => {
       this.waiting.clear();
-      for (const kept of all) this.waiting.set(kept.place, kept);
+      for (const transaction of all) this.waiting.set(transaction.place, transaction);
     });
   }
 
-  /** Changes the transactions and draws them in the next frame, because a sync changes many at once. */
-  private change(work: () => void): void {
-    work();
+  /** Changes the transactions, and draws them in the next frame because a sync changes many at once. */
+  private change(update: () => void): void {
+    update();
     this.frame ||= requestAnimationFrame(() => {
       this.frame = 0;
       this.draw();
@@ -91,14 +100,14 @@ export class SyncDataPanel extends Panel {
 
   private draw(): void {
     const all = [...this.waiting.values()];
-    this.refused.replaceChildren(...all.filter(({ failure }) => failure).map((kept) => this.rowOf(kept)));
+    this.refused.replaceChildren(...all.filter(({ failure }) => failure).map((transaction) => this.rowOf(transaction)));
     this.list.update(all.filter(({ failure }) => !failure));
-    this.none.hidden = all.length > 0;
+    this.emptyText.hidden = all.length > 0;
   }
 
-  private rowOf(kept: KeptTransaction): HTMLElement {
-    const row = this.rows.get(kept) ?? new KeptRow(kept).element;
-    this.rows.set(kept, row);
+  private rowOf(transaction: WaitingTransaction): HTMLElement {
+    const row = this.rows.get(transaction) ?? new WaitingRow(transaction).element;
+    this.rows.set(transaction, row);
     return row;
   }
 }

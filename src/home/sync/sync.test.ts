@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { startSession } from '../../../test/session.ts';
 import { defineScreen, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
-import { listKept, MVeltoOffline, performOfflineDelete, sync, writeOfflineDataToFile } from '../../offline/index.ts';
+import { listWaiting, MVeltoOffline, performOfflineDelete, sync, writeOfflineDataToFile } from '../../offline/index.ts';
 import type { EditorArguments } from '../../editors/screen/index.ts';
 import { openSyncScreen } from './index.ts';
 
@@ -48,11 +48,11 @@ test('the sync screen shows what waits and why, follows a run, opens and deletes
   // Two editors of one transaction would overwrite each other's.
   for (let press = 0; press < 2; press++) first!.click();
   await vi.waitFor(() => expect(open).toHaveBeenCalled());
-  expect(open.mock.calls[0]![1]!.kept!.getRows(1)[0]?.values.strg_name).toBe('Dr. <b>Okafor');
+  expect(open.mock.calls[0]![1]!.waiting!.getRows(1)[0]?.values.strg_name).toBe('Dr. <b>Okafor');
   expect(open).toHaveBeenCalledOnce();
   for (let left = 3; left > 0; left--) {
     document.querySelector<HTMLElement>('#sync_delete')!.click();
-    await vi.waitFor(async () => expect(await listKept()).toHaveLength(left - 1));
+    await vi.waitFor(async () => expect(await listWaiting()).toHaveLength(left - 1));
   }
   await vi.waitFor(() => expect(document.body.innerText).toContain('No Offline Saved Transactions'));
   screen.close();
@@ -72,6 +72,6 @@ test('what was saved for an address that no connection has any more can be sent 
   // The transaction reaches the server, which refuses it here.
   await vi.waitFor(() => expect(document.body.innerText).toContain('Nothing is known by this name. call'));
   expect(document.querySelector('.sync-stranded section')).toBeNull();
-  for (const kept of await listKept()) await performOfflineDelete(kept);
+  for (const transaction of await listWaiting()) await performOfflineDelete(transaction);
   screen.close();
 });

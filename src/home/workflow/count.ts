@@ -1,7 +1,7 @@
 import { h, Widget } from '../../kit/index.ts';
 import { inbox } from './inbox.ts';
 
-/** The number of entries in the inbox, for the controls that open it. */
+/** Badge with the number of entries in the inbox, for the buttons that open it. */
 export class InboxCount extends Widget<HTMLSpanElement> {
   private readonly inbox = inbox();
 

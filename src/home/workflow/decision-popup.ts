@@ -3,17 +3,20 @@ import type { SignKind, WorkflowEntry } from '../../contract/index.ts';
 import { DialogPopup, h, keepFingersOff } from '../../kit/index.ts';
 import { keyOf } from './inbox.ts';
 
+/** What the user enters when he approves or rejects an entry. */
 export interface Decision {
   remarks: string;
   password: string;
 }
 
-export const decisions: Record<SignKind, { name: string; done: string; style: string }> = {
-  S: { name: 'Approve', done: 'approved', style: 'doneButtonIcon icon-tick' },
-  R: { name: 'Reject', done: 'rejected', style: 'cancelButtonIcon icon-cancel' },
+export const decisions: Record<SignKind, { name: string; pastTense: string; style: string }> = {
+  S: { name: 'Approve', pastTense: 'approved', style: 'doneButtonIcon icon-tick' },
+  R: { name: 'Reject', pastTense: 'rejected', style: 'cancelButtonIcon icon-cancel' },
 };
 
-/** Remarks of decisions that were not taken. They come back, also when the session has ended over them. */
+/**
+ * Remarks of decisions that were not sent, by user, decision and entry. They are shown again, also after a new sign-in.
+ */
 const drafts = new Map<string, string>();
 
 /** Asks for the remarks of a decision, and for the password if the signature needs it. */
@@ -33,9 +36,9 @@ export class DecisionPopup extends DialogPopup {
   });
   private readonly fault = h('p', { class: 'workflow-fault', role: 'alert' });
   private isSending = false;
-  private isTaken = false;
+  private isAccepted = false;
 
-  /** `send` gives why the decision was not taken; the empty text closes the popup. */
+  /** `send` returns the reason if the server has refused the decision, or an empty text, which closes the popup. */
   constructor(
     private readonly entry: WorkflowEntry,
     kind: SignKind,
@@ -45,7 +48,7 @@ export class DecisionPopup extends DialogPopup {
     const { name } = decisions[kind];
     this.heading.textContent = `${name}?`;
     const reasons = entry.reasons[kind].map((reason) =>
-      h('button', { type: 'button', class: 'chip', onclick: () => this.take(reason) }, reason),
+      h('button', { type: 'button', class: 'chip', onclick: () => this.addReason(reason) }, reason),
     );
     const asksPassword = entry.needsPassword === 'Y';
     const form = h(
@@ -77,23 +80,23 @@ export class DecisionPopup extends DialogPopup {
     });
     this.element.setAttribute('aria-labelledby', 'workflow-question');
     this.element.append(form);
-    const draft = [VeltoConstants.userId, kind, keyOf(entry)].join('\n');
-    this.remarks.value = drafts.get(draft) ?? '';
+    const draftKey = [VeltoConstants.userId, kind, keyOf(entry)].join('\n');
+    this.remarks.value = drafts.get(draftKey) ?? '';
     this.events.on('hide', () => {
-      if (this.isTaken) drafts.delete(draft);
-      else drafts.set(draft, this.remarks.value);
+      if (this.isAccepted) drafts.delete(draftKey);
+      else drafts.set(draftKey, this.remarks.value);
       this.password.value = '';
     });
   }
 
   override show(): void {
     super.show();
-    // A double tap on what has opened this decides nothing.
+    // The second tap of a double tap must not press a button here.
     keepFingersOff([...this.element.querySelectorAll('button')]);
   }
 
-  /** Adds a reason to the remarks that are written already. */
-  private take(reason: string): void {
+  /** Adds a suggested reason to the remarks. */
+  private addReason(reason: string): void {
     const { value } = this.remarks;
     if (!value.includes(reason)) this.remarks.value = value.trim() ? `${value.trim()}. ${reason}` : reason;
   }
@@ -109,8 +112,8 @@ export class DecisionPopup extends DialogPopup {
     this.fault.textContent = '';
     const reason = await whileBusy(() => this.send({ remarks: this.remarks.value.trim(), password }));
     this.isSending = false;
-    this.isTaken = !reason;
-    if (this.isTaken) return this.hide();
+    this.isAccepted = !reason;
+    if (this.isAccepted) return this.hide();
     this.fault.textContent = reason;
     this.password.value = '';
     if (this.entry.needsPassword === 'Y') this.password.focus();

@@ -1,7 +1,7 @@
 import { formatDate } from '../../base/index.ts';
 import { h } from '../../kit/index.ts';
 import { EntryPopup, FieldValues, ListField, VeltoDateRangePicker } from '../../widgets/index.ts';
-import { everything, groupOf, type Inbox } from './inbox.ts';
+import { noFilters, groupOf, type Inbox } from './inbox.ts';
 
 /** Counts the entries by name. */
 function countBy<Entry>(entries: readonly Entry[], nameOf: (entry: Entry) => string): Map<string, number> {
@@ -10,37 +10,37 @@ function countBy<Entry>(entries: readonly Entry[], nameOf: (entry: Entry) => str
   return counts;
 }
 
-/** Narrows the inbox to chosen objects, a sender and days. */
+/** Popup that filters the inbox by objects, sender and days. */
 export class VeltoWorkflowFilter extends EntryPopup {
-  private readonly all: HTMLInputElement;
+  private readonly allBox: HTMLInputElement;
   private readonly boxes: HTMLInputElement[];
   private readonly values = new FieldValues();
   private readonly days: VeltoDateRangePicker;
 
   constructor(private readonly inbox: Inbox) {
     super('Filter Inbox');
-    const { entries, question } = inbox;
+    const { entries, filters } = inbox;
     const labels = new Map(entries.map((entry) => [groupOf(entry), entry.label || groupOf(entry)]));
     const groups = [...countBy(entries, groupOf)];
-    const isChosen = (name: string) => !question.groups.length || question.groups.includes(name);
-    const check = (label: string, count: number, checked: boolean, value = '') => {
+    const isChosen = (name: string) => !filters.groups.length || filters.groups.includes(name);
+    const createCheckRow = (label: string, count: number, checked: boolean, value = '') => {
       const box = h('input', { type: 'checkbox', value });
       box.checked = checked;
       const badge = h('span', { class: 'count-badge' }, String(count));
       return [box, h('label', { class: 'flexTableLbl' }, box, h('span', {}, label), badge)] as const;
     };
-    const [all, allRow] = check('Select All', entries.length, !question.groups.length);
-    const rows = groups.map(([name, count]) => check(labels.get(name)!, count, isChosen(name), name));
-    this.all = all;
+    const [all, allRow] = createCheckRow('Select All', entries.length, !filters.groups.length);
+    const rows = groups.map(([name, count]) => createCheckRow(labels.get(name)!, count, isChosen(name), name));
+    this.allBox = all;
     this.boxes = rows.map(([box]) => box);
     all.addEventListener('change', () => this.boxes.forEach((box) => (box.checked = all.checked)));
     for (const box of this.boxes)
       box.addEventListener('change', () => (all.checked = this.boxes.every(({ checked }) => checked)));
 
     const host = this.values;
-    host.set('Filter.1.sender', question.sender);
-    host.set('Filter.1.from', question.from ? formatDate(question.from, 'dd/MM/yy') : '');
-    host.set('Filter.1.to', question.until ? formatDate(question.until, 'dd/MM/yy') : '');
+    host.set('Filter.1.sender', filters.sender);
+    host.set('Filter.1.from', filters.from ? formatDate(filters.from, 'dd/MM/yy') : '');
+    host.set('Filter.1.to', filters.until ? formatDate(filters.until, 'dd/MM/yy') : '');
     const senders = [...countBy(entries, ({ sender }) => sender).keys()].filter(Boolean).sort();
     const options = [['Everybody', ''] as const, ...senders.map((name) => [name, name] as const)];
     const sender = new ListField({ fieldId: 'Filter.1.sender', host, label: 'Sender', options });
@@ -49,7 +49,7 @@ export class VeltoWorkflowFilter extends EntryPopup {
       { host, fieldId: 'Filter.1.to', label: 'Until' },
     );
     const clear = () => {
-      inbox.ask({ ...everything, text: question.text });
+      inbox.setFilters({ ...noFilters, text: filters.text });
       this.hide();
     };
     this.element.append(
@@ -65,11 +65,11 @@ export class VeltoWorkflowFilter extends EntryPopup {
     this.onDispose(() => [sender, this.days].forEach((part) => part.dispose()));
   }
 
-  protected override take(): boolean {
+  protected override submit(): boolean {
     const chosen = this.boxes.filter(({ checked }) => checked).map(({ value }) => value);
     if (this.days.from.fault || this.days.to.fault) return false;
-    this.inbox.ask({
-      groups: this.all.checked ? [] : chosen,
+    this.inbox.setFilters({
+      groups: this.allBox.checked ? [] : chosen,
       sender: this.values.getValue('Filter.1.sender'),
       from: this.days.from.date,
       until: this.days.to.date,

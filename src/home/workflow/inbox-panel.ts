@@ -6,17 +6,20 @@ import { AnswerNote, offerOptions, WallToWallPanel, type NoteParts } from '../..
 import '../feed/feed.css';
 import { menuPicture } from '../menu/menu-picture.ts';
 import { VeltoWorkflowFilter } from './inbox-filter.ts';
-import { everything, inbox, keyOf } from './inbox.ts';
+import { noFilters, inbox, keyOf } from './inbox.ts';
 import { openApproval } from './sign-detail.ts';
 import './workflow.css';
 
-/** The entries that wait for the user's signature. */
+/** Screen with the entries that wait for the user's signature. */
 export class VeltoWorkflowPanel extends WallToWallPanel {
   override readonly screenKey = 'M_Workflow';
   private readonly inbox = inbox();
   private readonly rows = new Map<string, HTMLElement>();
   private readonly list = h('ul', { class: 'workflow-rows' });
-  private readonly note = new AnswerNote(this.inbox.answer, { name: 'The inbox', describe: () => this.describe() });
+  private readonly note = new AnswerNote(this.inbox.answer, {
+    name: 'The inbox',
+    describe: () => this.describeEmptyList(),
+  });
   private readonly search = h('input', {
     type: 'search',
     class: 'searchboxinput',
@@ -34,8 +37,8 @@ export class VeltoWorkflowPanel extends WallToWallPanel {
     super('Inbox');
     this.element.classList.add('FeedPanel');
     const { search, filterButton } = this;
-    search.value = this.inbox.question.text;
-    search.addEventListener('input', () => this.inbox.ask({ text: search.value.trim() }));
+    search.value = this.inbox.filters.text;
+    search.addEventListener('input', () => this.inbox.setFilters({ text: search.value.trim() }));
     filterButton.addEventListener('click', () => new VeltoWorkflowFilter(this.inbox).show());
     const bar = h(
       'form',
@@ -74,36 +77,37 @@ export class VeltoWorkflowPanel extends WallToWallPanel {
   }
 
   private draw(): void {
-    const { entries, shown, question } = this.inbox;
-    const isFiltered = [question.groups.length, question.sender, question.from, question.until].some(Boolean);
+    const { entries, visibleEntries, filters } = this.inbox;
+    const isFiltered = [filters.groups.length, filters.sender, filters.from, filters.until].some(Boolean);
     this.filterButton.replaceChildren(icon(isFiltered ? mdiFilter : mdiFilterOutline));
     this.filterButton.ariaPressed = String(isFiltered);
-    this.count.textContent = String(shown.length);
+    this.count.textContent = String(visibleEntries.length);
     this.refreshIcon.classList.toggle('feed-turning', this.inbox.answer.isLoading);
     const keys = new Set(entries.map(keyOf));
     for (const key of this.rows.keys()) if (!keys.has(key)) this.rows.delete(key);
-    const rows = shown.map((entry) => this.rowOf(entry));
+    const rows = visibleEntries.map((entry) => this.rowOf(entry));
     const isSame =
       rows.length === this.list.childElementCount && rows.every((row, at) => row === this.list.children[at]);
     // Replacing equal rows would lose the focus and the press of a button.
     if (!isSame) this.list.replaceChildren(...rows);
   }
 
-  private describe(): NoteParts {
-    const { entries, shown } = this.inbox;
+  /** The message in place of the rows, if there are none. */
+  private describeEmptyList(): NoteParts {
+    const { entries, visibleEntries } = this.inbox;
     if (!entries.length) return ['Nothing waits for you.'];
-    if (shown.length) return [];
+    if (visibleEntries.length) return [];
     const showAll = () => {
       this.search.value = '';
-      this.inbox.ask(everything);
+      this.inbox.setFilters(noFilters);
     };
     return ['None of them is what you look for.', h('button', { type: 'button', onclick: showAll }, 'Show all')];
   }
 
   private rowOf(entry: WorkflowEntry): HTMLElement {
     const key = keyOf(entry);
-    const known = this.rows.get(key);
-    if (known) return known;
+    const existingRow = this.rows.get(key);
+    if (existingRow) return existingRow;
     const { refId, label, title, sender, createDate } = entry;
     const picture = menuPicture(MenuEntry.of({ title: label, imageFileName: entry.menuImage }));
     const open = () => openApproval(entry, this);
@@ -113,7 +117,7 @@ export class VeltoWorkflowPanel extends WallToWallPanel {
         type: 'button',
         class: 'workflow-more',
         'aria-label': `Decide on ${refId}`,
-        onclick: () => this.offer(entry, more),
+        onclick: () => this.offerDecisions(entry, more),
       },
       icon(mdiDotsVertical),
     );
@@ -138,13 +142,13 @@ export class VeltoWorkflowPanel extends WallToWallPanel {
     return row;
   }
 
-  /** Decides on an entry without reading more of it than its row. */
-  private offer(entry: WorkflowEntry, anchor: Element): void {
+  /** Offers to approve or reject an entry without opening it first. */
+  private offerDecisions(entry: WorkflowEntry, anchor: Element): void {
     const choice = (title: string, kind: SignKind) => ({ title, run: () => openApproval(entry, this, kind) });
     offerOptions(anchor, [choice('Approve', 'S'), choice('Reject', 'R')]);
   }
 
-  /** Opens the entry of a notification or a path. */
+  /** Opens an entry by its reference id, for a notification or a path. */
   async openEntry(refId: string): Promise<void> {
     await this.inbox.answer.reload();
     const { entries, answer } = this.inbox;
@@ -155,7 +159,7 @@ export class VeltoWorkflowPanel extends WallToWallPanel {
   }
 }
 
-/** Opens the inbox, of which each session has one. */
+/** Opens the session's inbox and, if there is a reference id, its entry. */
 export function openInbox(_title: string, refId = ''): AppScreen {
   const alive = screenRegistry.get('M_Workflow');
   const panel = alive instanceof VeltoWorkflowPanel ? alive : new VeltoWorkflowPanel();

@@ -11,26 +11,26 @@ import {
 import { askSuite, SuiteFailure } from '../../net/index.ts';
 import { cachedSource, expectSuccess, objectNews, SuiteAnswer } from '../../objects/index.ts';
 
-/** One key for each entry: two objects may number their records alike. */
+/** Key of an entry. It includes the object, because two objects may have records with the same number. */
 export const keyOf = ({ objName, refSer, refId, lineNo }: WorkflowEntry): string =>
   [objName, refSer, refId, lineNo].join('\n');
 
-/** Filters of the inbox. An empty one lets all entries pass. */
-export interface InboxQuestion {
+/** The user's filters for the inbox. All entries pass an empty one. */
+export interface InboxFilters {
   text: string;
-  /** Names of objects. */
+  /** Names of groups: see `groupOf`. */
   groups: readonly string[];
   sender: string;
-  /** The last and the first day on which the entries were created. */
+  /** Last and first day for the entries' creation. */
   until: Date | null;
   from: Date | null;
 }
-export const everything: InboxQuestion = { text: '', groups: [], sender: '', until: null, from: null };
+export const noFilters: InboxFilters = { text: '', groups: [], sender: '', until: null, from: null };
 
 /** Name of an entry's group: its object, or its series if it has no object. */
 export const groupOf = ({ objName, refSer }: WorkflowEntry): string => objName.trim() || refSer;
 
-/** Reads the day of an entry. Null for an unreadable date, which no filter for days lets pass. */
+/** Reads an entry's date. Null if it is unreadable; such an entry passes no filter by days. */
 function readDay(text: string): Date | null {
   try {
     return parseDate(text, VeltoConstants.applDateFormat);
@@ -48,7 +48,7 @@ export function refusalOf(error: unknown): string {
 /** The entries that wait for the signed-in user's signature. The inbox, its approvals and all counts share them. */
 export class Inbox {
   readonly answer: SuiteAnswer<readonly WorkflowEntry[]>;
-  question = everything;
+  filters = noFilters;
   /** Keys of entries that were settled while the list was loading, which may still have them. */
   private readonly settled = new Set<string>();
 
@@ -68,16 +68,16 @@ export class Inbox {
     return this.answer.value ?? [];
   }
 
-  /** The entries that the filters let pass. */
-  get shown(): readonly WorkflowEntry[] {
-    const { text, groups, sender, from, until } = this.question;
+  /** The entries that pass the filters. */
+  get visibleEntries(): readonly WorkflowEntry[] {
+    const { text, groups, sender, from, until } = this.filters;
     const words = text.toLowerCase().split(/\s+/);
     return this.entries.filter((entry) => {
       const { refId, label, title, signFor, createDate } = entry;
-      const told = [refId, label, title, entry.sender, signFor, createDate].join('\n').toLowerCase();
+      const searchableText = [refId, label, title, entry.sender, signFor, createDate].join('\n').toLowerCase();
       const day = from || until ? readDay(createDate) : null;
       return (
-        words.every((word) => told.includes(word)) &&
+        words.every((word) => searchableText.includes(word)) &&
         (!groups.length || groups.includes(groupOf(entry))) &&
         (!sender || entry.sender === sender) &&
         (!from || (day !== null && day >= from)) &&
@@ -86,19 +86,19 @@ export class Inbox {
     });
   }
 
-  ask(question: Partial<InboxQuestion>): void {
-    this.question = { ...this.question, ...question };
+  setFilters(changes: Partial<InboxFilters>): void {
+    this.filters = { ...this.filters, ...changes };
     this.answer.events.emit('change', this.answer);
   }
 
-  /** The next one of the visible entries; after the last one the first. */
+  /** The visible entry after a given one. After the last entry, the first one follows. */
   findNext(after: WorkflowEntry): WorkflowEntry | undefined {
-    const { shown } = this;
-    const at = shown.findIndex((entry) => keyOf(entry) === keyOf(after));
-    return shown[at + 1] ?? shown.find((entry) => keyOf(entry) !== keyOf(after));
+    const { visibleEntries } = this;
+    const at = visibleEntries.findIndex((entry) => keyOf(entry) === keyOf(after));
+    return visibleEntries[at + 1] ?? visibleEntries.find((entry) => keyOf(entry) !== keyOf(after));
   }
 
-  /** Signs or rejects. Rejects when the server has not taken it: see `refusalOf`. */
+  /** Signs (S) or rejects (R) an entry. Throws if the server refuses the signature: see `refusalOf`. */
   async sign(entry: WorkflowEntry, kind: SignKind, remarks: string, password = ''): Promise<void> {
     const parameters = {
       ACTION: 'SIGN',
@@ -113,7 +113,7 @@ export class Inbox {
     if (entry.objName) objectNews.emit('saved', { objName: entry.objName, key: entry.refId, rows: [] });
   }
 
-  /** Takes out an entry that no longer waits for this user. */
+  /** Removes an entry that no longer waits for this user. */
   remove(entry: WorkflowEntry): void {
     this.settled.add(keyOf(entry));
     this.answer.set(this.entries.filter((other) => keyOf(other) !== keyOf(entry)));

@@ -12,21 +12,22 @@ import { offerReview, type Review } from '../../objects/index.ts';
 import { failureNote, NavigationGrid, WallToWallPanel } from '../../widgets/index.ts';
 import { DecisionPopup, decisions, type Decision } from './decision-popup.ts';
 import { inbox, refusalOf } from './inbox.ts';
-import { createWorkflowFunctions, showChangedPlaces, workflowMarks } from './page/workflow-functions.ts';
+import { createWorkflowFunctions, showChangedPlaces, workflowAttributes } from './page/workflow-functions.ts';
 import './workflow.css';
 
-const states: Record<string, string> = { S: 'Signed', R: 'Rejected', U: 'Waiting' };
+/** Texts for the status of a signature. */
+const signatureTexts: Record<string, string> = { S: 'Signed', R: 'Rejected', U: 'Waiting' };
 
 const drawRole = ({ name, person, status, date, remarks }: SigningRole) =>
   h(
     'li',
     { class: `workflow-role workflow-role-${status}` },
     h('b', {}, person || name),
-    h('span', {}, [name, states[status], date].filter(Boolean).join(' · ')),
+    h('span', {}, [name, signatureTexts[status], date].filter(Boolean).join(' · ')),
     ...(remarks ? [h('q', {}, remarks)] : []),
   );
 
-/** One entry of the inbox, to be read and decided on. The next one takes its place. */
+/** Screen on which the user reads an entry of the inbox, and approves or rejects it. Then it shows the next entry. */
 export class VeltoSignDetail extends WallToWallPanel {
   override readonly screenKey = 'M_WorkflowDetail';
   private readonly inbox = inbox();
@@ -50,8 +51,8 @@ export class VeltoSignDetail extends WallToWallPanel {
     this.clear();
     const { refId, label, title, sender, createDate, roles } = entry;
     const heading = h('h2', { tabindex: -1 }, title || refId);
-    const place = h('div', { class: 'workflow-page' });
-    this.page = new ServedPage(place, workflowMarks);
+    const pageElement = h('div', { class: 'workflow-page' });
+    this.page = new ServedPage(pageElement, workflowAttributes);
     const parts = [
       this.news,
       h(
@@ -92,7 +93,7 @@ export class VeltoSignDetail extends WallToWallPanel {
     });
   }
 
-  /** Loads the page that the server has drawn for the entry. */
+  /** Loads the suite's page about the entry. */
   private async loadPage(): Promise<void> {
     const { page, entry } = this;
     if (!page) return;
@@ -102,11 +103,11 @@ export class VeltoSignDetail extends WallToWallPanel {
       const markup = await this.ask('DETAIL');
       if (page.disposed) return;
       const functions = createWorkflowFunctions(page, (workflowId) => this.ask('INNER_DETAIL', { WF_ID: workflowId }));
-      this.offerToScripts(entry, functions.setWorkflowInnerDiv);
+      this.exportKeys(entry, functions.setWorkflowInnerDiv);
       await page.show(markup, functions);
-      page.start();
+      page.runLoadCalls();
       showChangedPlaces(page);
-      // A word that has no end would push the other columns off the screen.
+      // A very long word would push the other columns off the screen.
       for (const cell of page.findAll<HTMLElement>('td'))
         cell.classList.toggle('workflow-long', /\S{20}/.test(cell.textContent));
       const { objName, refSer: refSeries, refId } = entry;
@@ -114,13 +115,13 @@ export class VeltoSignDetail extends WallToWallPanel {
       page.onDispose(() => review?.end());
     } catch (error) {
       if (page.disposed) return;
-      const isGone = refusalOf(error) === settledElsewhere;
-      const note = isGone
+      const isSettledElsewhere = refusalOf(error) === settledElsewhere;
+      const note = isSettledElsewhere
         ? h(
             'div',
             { class: 'answer-note' },
             failureText(error),
-            h('button', { type: 'button', onclick: this.leaveBehind(entry) }, 'Go on'),
+            h('button', { type: 'button', onclick: this.removeSettled(entry) }, 'Go on'),
           )
         : failureNote('This could not be loaded.', error, () => this.loadPage());
       page.element.replaceChildren(note);
@@ -129,16 +130,16 @@ export class VeltoSignDetail extends WallToWallPanel {
     }
   }
 
-  /** Removes an entry that somebody else has decided on. Returns the function that leads on to the next one. */
-  private leaveBehind(entry: WorkflowEntry): () => void {
+  /** Removes an entry that somebody else has decided on. Returns a function that shows the next entry. */
+  private removeSettled(entry: WorkflowEntry): () => void {
     const next = this.inbox.findNext(entry);
     this.inbox.remove(entry);
     this.setFooter(null);
-    return () => void this.goOn(next, '');
+    return () => void this.showNext(next, '');
   }
 
-  /** Puts the entry's keys into global variables, where the suite's scripts in the page expect them. */
-  private offerToScripts(
+  /** Exports the entry's keys as global variables, which the scripts of the suite's page read. */
+  private exportKeys(
     { refId, refSer, objName, lineNo, createDate }: WorkflowEntry,
     setWorkflowInnerDiv: unknown,
   ): void {
@@ -152,7 +153,7 @@ export class VeltoSignDetail extends WallToWallPanel {
     });
   }
 
-  /** Asks for remarks, then signs or rejects. An unsaved note would be lost, because a decided entry is closed. */
+  /** Asks for remarks, then approves or rejects. First warns about an unsaved note, which would be lost. */
   async decide(kind: SignKind): Promise<void> {
     const { entry } = this;
     const question = 'Your note to this text is not saved yet. Go on without it?';
@@ -160,26 +161,29 @@ export class VeltoSignDetail extends WallToWallPanel {
     new DecisionPopup(entry, kind, (decision) => this.send(entry, kind, decision)).show();
   }
 
-  /** Sends a decision. Returns why the server has not taken it; empty after a success. */
+  /**
+   * Sends a decision. Returns the reason if the server has refused it. The text is empty after a success, and if
+   * somebody else has decided on the entry.
+   */
   private async send(entry: WorkflowEntry, kind: SignKind, { remarks, password }: Decision): Promise<string> {
     const next = this.inbox.findNext(entry);
-    const { done } = decisions[kind];
+    const { pastTense } = decisions[kind];
     try {
       await this.inbox.sign(entry, kind, remarks, password);
-      void this.goOn(next, `${entry.refId} is ${done}.`);
+      void this.showNext(next, `${entry.refId} is ${pastTense}.`);
       return '';
     } catch (error) {
-      const isGone = refusalOf(error) === settledElsewhere;
-      const text = `Workflow error, ${entry.refId} could not be ${done}.\n${failureText(error)}`;
-      if (!isGone) return text;
+      const isSettledElsewhere = refusalOf(error) === settledElsewhere;
+      const text = `Workflow error, ${entry.refId} could not be ${pastTense}.\n${failureText(error)}`;
+      if (!isSettledElsewhere) return text;
       this.inbox.remove(entry);
-      void this.goOn(next, text, false);
+      void this.showNext(next, text, false);
       return '';
     }
   }
 
   /** Shows the next entry; after the last one the inbox. */
-  private async goOn(next: WorkflowEntry | undefined, news: string, isGood = true): Promise<void> {
+  private async showNext(next: WorkflowEntry | undefined, news: string, isGood = true): Promise<void> {
     this.news.textContent = news;
     this.news.classList.toggle('workflow-fault', !isGood);
     if (next) return this.show(next);
@@ -189,7 +193,7 @@ export class VeltoSignDetail extends WallToWallPanel {
   }
 }
 
-/** Opens an entry; with a decision its remarks are asked for at once. */
+/** Opens an entry. With `kind`, also asks for the remarks of that decision. */
 export function openApproval(entry: WorkflowEntry, parent: AppScreen, kind?: SignKind): void {
   const screen = new VeltoSignDetail(parent, entry);
   screen.enter();

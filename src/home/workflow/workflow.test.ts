@@ -77,9 +77,9 @@ test('the signature of a dear purchase takes the password, which travels as the 
   find('.workflow-S').click();
   await vi.waitFor(() => expect(stateOf('purchase_request', 'PQ-1004', 'state')).toBe('Y'));
   await vi.waitFor(() => expect(heading()).toContain('PQ-1005'));
-  const told = JSON.stringify([suite.requests, localStorage]);
-  expect(told).not.toContain('guess');
-  expect(told).not.toContain('=welcome');
+  const stored = JSON.stringify([suite.requests, localStorage]);
+  expect(stored).not.toContain('guess');
+  expect(stored).not.toContain('=welcome');
   expect(suite.requests.some(({ url }) => url.includes(passwordDigest('welcome')))).toBe(false);
 });
 
@@ -180,8 +180,8 @@ test('a notification of an entry that is settled says so; without a network the 
 test('the inbox finds by words, object, sender and day, and ends with its session', async () => {
   await openInbox();
   const { entries } = inbox();
-  const count = (question: Parameters<ReturnType<typeof inbox>['ask']>[0]) => {
-    inbox().ask({ text: '', groups: [], sender: '', from: null, until: null, ...question });
+  const count = (question: Parameters<ReturnType<typeof inbox>['setFilters']>[0]) => {
+    inbox().setFilters({ text: '', groups: [], sender: '', from: null, until: null, ...question });
     return rows().length;
   };
   expect(count({ text: 'okafor unpaid' })).toBe(
@@ -199,13 +199,15 @@ test('the inbox finds by words, object, sender and day, and ends with its sessio
 test('the page of a leave calls its own functions, by its table alone', async () => {
   await openInbox();
   await open('L-1014');
-  suite.try('status500', { match: 'LeaveCal.jsp' });
-  press('Who else is away');
-  await vi.waitFor(() => expect(window.alert).toHaveBeenCalled());
+  for (const [at, failure] of (['status500', 'no'] as const).entries()) {
+    suite.try(failure, { match: 'LeaveCal.jsp' });
+    press('Who else is away');
+    await vi.waitFor(() => expect(window.alert).toHaveBeenCalledTimes(at + 1));
+  }
   press('Who else is away');
   await vi.waitFor(() => expect(find('.workflow-page .container1 table')).not.toBeNull());
-  const asked = suite.requests.find(({ url }) => url.includes('LeaveCal.jsp'))!.url;
-  expect(new URL(asked, location.href).searchParams.get('empName')).toBe('Tess Okafor');
+  const address = suite.requests.find(({ url }) => url.includes('LeaveCal.jsp'))!.url;
+  expect(new URL(address, location.href).searchParams.get('empName')).toBe('Tess Okafor');
   expect(find('.container1 h2').ariaExpanded).toBe('false');
   find('.container1 h2').click();
   expect(find('.container1 h2').ariaExpanded).toBe('true');
@@ -213,8 +215,10 @@ test('the page of a leave calls its own functions, by its table alone', async ()
 
 test('texts with markup arrive as they are; of two actions of a type the last one counts', () => {
   const [entry] = findWaiting(suite.company, omar());
-  const told = { ...entry!, title: 'A <b> & "]]>"', reasons: { S: ['<ok>'], R: [] } };
-  expect(readInbox(writeInbox([told]))).toMatchObject([{ title: told.title, reasons: told.reasons }]);
+  const entryWithMarkup = { ...entry!, title: 'A <b> & "]]>"', reasons: { S: ['<ok>'], R: [] } };
+  expect(readInbox(writeInbox([entryWithMarkup]))).toMatchObject([
+    { title: entryWithMarkup.title, reasons: entryWithMarkup.reasons },
+  ]);
   const action = (reason: string) =>
     `<ACTION><ACTION_TYPE>R</ACTION_TYPE><REASON_DET><DESCR>${reason}</DESCR></REASON_DET></ACTION>`;
   const process = `<PROCESS_DET objName="x">${action('one')}${action('two')}</PROCESS_DET>`;

@@ -6,7 +6,9 @@ export { writeCentreText, writeValues } from './texts.ts';
 export type ChartKind =
   'bar' | 'horizontalBar' | 'line' | 'pie' | 'doughnut' | 'polarArea' | 'radar' | 'scatter' | 'bubble' | 'matrix';
 
-/** A series in the chart library's own words. Colours that it doesn't name are the theme's. */
+/**
+ * A series of values, with options of the chart library's data sets. Its colours are the theme's unless it has some.
+ */
 export type ChartSeries = Partial<ChartDataset> & { label?: string; data: unknown[] };
 
 /** A mark of the chart: a bar, a slice, a point. */
@@ -47,7 +49,7 @@ export interface Drawing {
 let library: typeof import('./library.ts') | undefined;
 
 /**
- * A chart in an element of the page, as wide and as high as that is. The library loads with the first drawing.
+ * A chart that fills an element. The library loads with the first drawing.
  *
  *   const chart = new ChartView(place);
  *   await chart.draw({ kind: 'bar', title: 'Sales', labels: ['North', 'South'], series: [{ data: [3, 4] }] });
@@ -58,7 +60,7 @@ export class ChartView {
   chart: Chart | null = null;
   private drawing: Drawing | null = null;
 
-  constructor(readonly place: HTMLElement) {}
+  constructor(readonly container: HTMLElement) {}
 
   /** Draws, or draws anew. Rejects when the library cannot be loaded. */
   async draw(drawing: Drawing): Promise<void> {
@@ -67,10 +69,10 @@ export class ChartView {
     library ??= await import('./library.ts');
     const { createChart, loadParts } = library;
     await loadParts(drawing);
-    // Another drawing may have been asked for meanwhile, or none at all.
+    // Meanwhile another drawing may have begun, or the chart may have been disposed.
     if (this.drawing !== drawing) return;
     this.chart?.destroy();
-    this.chart = createChart(this.place, drawing);
+    this.chart = createChart(this.container, drawing);
   }
 
   /** The chart on white ground, as it shows now; null before the first drawing. */
@@ -79,25 +81,25 @@ export class ChartView {
     this.chart?.update('none');
     const canvas = this.chart?.canvas;
     if (!canvas?.width || !canvas.height) return Promise.resolve(null);
-    const sheet = Object.assign(document.createElement('canvas'), { width: canvas.width, height: canvas.height });
-    const context = sheet.getContext('2d')!;
+    const copy = Object.assign(document.createElement('canvas'), { width: canvas.width, height: canvas.height });
+    const context = copy.getContext('2d')!;
     context.fillStyle = '#fff';
-    context.fillRect(0, 0, sheet.width, sheet.height);
+    context.fillRect(0, 0, copy.width, copy.height);
     context.drawImage(canvas, 0, 0);
-    return new Promise((done) => sheet.toBlob(done, 'image/png'));
+    return new Promise((done) => copy.toBlob(done, 'image/png'));
   }
 
   dispose(): void {
     this.drawing = null;
     this.chart?.destroy();
     this.chart = null;
-    this.place.replaceChildren();
+    this.container.replaceChildren();
   }
 }
 
 /**
- * Colours that differ from their neighbours on white, also for people with red-green blindness. The theme's own colour
- * comes first.
+ * Colours that differ from their neighbours on white, also for people with red-green blindness. The empty first one
+ * stands for the theme's own colour.
  */
 const palette = ['', '#e07a1f', '#1b9e8f', '#b0427a', '#7a6fd0', '#d1a400', '#4c9bd6', '#8a5a3c', '#5f9e3a', '#66727f'];
 
@@ -106,5 +108,5 @@ const readThemeColour = perTask(() => {
   return (theme.getPropertyValue('--primary') || theme.getPropertyValue('--theme')).trim() || '#1a63d6';
 });
 
-/** The colour of the series or slice at a place; behind the last one the palette begins again. */
+/** The colour of the series or slice at an index. The palette repeats after its last colour. */
 export const chartColour = (index: number): string => palette[index % palette.length] || readThemeColour();

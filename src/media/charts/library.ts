@@ -55,7 +55,7 @@ const cellsOf = ({ series }: Drawing) => series.flatMap(({ data }) => data) as {
  * Returns the look of a heat map: cells without gaps, whose colour is stronger for higher values. Its points are `{ x,
  * y, v }`, with the names of their column and row.
  */
-function heat(drawing: Drawing): Record<string, unknown> {
+function heatMapStyle(drawing: Drawing): Record<string, unknown> {
   const cells = cellsOf(drawing);
   const values = cells.map(({ v }) => v);
   const [least, most] = [Math.min(...values), Math.max(...values)];
@@ -70,19 +70,19 @@ function heat(drawing: Drawing): Record<string, unknown> {
   };
 }
 
-/** Most slices that white lines separate. Between more slices, the lines would hide most of them. */
-const mostParted = 100;
+/** With more slices, no white lines separate them: the lines would hide most of the slices. */
+const maxSeparatedSlices = 100;
 
-/** Slices have colours of their own, bars and lines that of their series. */
-function coloursOf(drawing: Drawing, place: number, count: number): Record<string, unknown> {
+/** The colours of a series. Each slice has its own, bars and lines that of their series. */
+function coloursOf(drawing: Drawing, seriesIndex: number, count: number): Record<string, unknown> {
   if (isRound(drawing)) {
     const colours = Array.from({ length: count }, (_, index) => chartColour(index));
     const opacity = drawing.opacity ?? (drawing.kind === 'polarArea' ? 0.7 : 1);
     const backgroundColor = colours.map((colour) => shade(colour, opacity));
-    return { backgroundColor, borderColor: '#fff', borderWidth: count > mostParted ? 0 : 1 };
+    return { backgroundColor, borderColor: '#fff', borderWidth: count > maxSeparatedSlices ? 0 : 1 };
   }
-  if (drawing.kind === 'matrix') return heat(drawing);
-  const colour = chartColour(place);
+  if (drawing.kind === 'matrix') return heatMapStyle(drawing);
+  const colour = chartColour(seriesIndex);
   const isFilled = drawing.kind === 'bar' || drawing.kind === 'horizontalBar';
   return {
     backgroundColor: shade(colour, isFilled ? (drawing.opacity ?? 1) : drawing.kind === 'line' ? 0.15 : 0.4),
@@ -93,7 +93,7 @@ function coloursOf(drawing: Drawing, place: number, count: number): Record<strin
   };
 }
 
-/** Returns the text of a value: a number, or a point whose last member is its figure. */
+/** Returns the text of a value. For a point it is its coordinates and its figure: "3, 4, 12". */
 function textOf(value: unknown, format: Drawing['format']): string {
   if (value === null || value === undefined) return '';
   if (typeof value === 'object') {
@@ -105,31 +105,31 @@ function textOf(value: unknown, format: Drawing['format']): string {
   return format ? format(number) : number.toLocaleString();
 }
 
-function markAt({ series, labels = [] }: Drawing, place: number, index: number): ChartMark {
-  const { label: name = '', data = [] } = series[place] ?? {};
-  return { series: place, index, name, label: labels[index] ?? '', value: data[index] };
+function markAt({ series, labels = [] }: Drawing, seriesIndex: number, index: number): ChartMark {
+  const { label: name = '', data = [] } = series[seriesIndex] ?? {};
+  return { series: seriesIndex, index, name, label: labels[index] ?? '', value: data[index] };
 }
 
-const wordsOf = ({ name, label, value }: ChartMark, { series, format }: Drawing): string =>
+const describeMark = ({ name, label, value }: ChartMark, { series, format }: Drawing): string =>
   [series.length > 1 ? name : '', label, textOf(value, format)].filter(Boolean).join(' ');
 
-/** Most values that are read to users of screen readers; a longer list would not help them. */
-const mostWords = 40;
-function describe(drawing: Drawing): string {
-  const marks = drawing.series.flatMap(({ data }, place) =>
-    data.slice(0, mostWords).map((_, index) => wordsOf(markAt(drawing, place, index), drawing)),
+/** Number of values that screen readers read aloud. A longer list would not help their users. */
+const maxDescribedMarks = 40;
+function describeChart(drawing: Drawing): string {
+  const marks = drawing.series.flatMap(({ data }, seriesIndex) =>
+    data.slice(0, maxDescribedMarks).map((_, index) => describeMark(markAt(drawing, seriesIndex, index), drawing)),
   );
   const count = drawing.series.reduce((sum, { data }) => sum + data.length, 0);
-  const rest = count > mostWords ? `, and ${count - mostWords} more` : '';
-  return `${drawing.title}: ${count ? marks.slice(0, mostWords).join(', ') + rest : 'no data'}`;
+  const rest = count > maxDescribedMarks ? `, and ${count - maxDescribedMarks} more` : '';
+  return `${drawing.title}: ${count ? marks.slice(0, maxDescribedMarks).join(', ') + rest : 'no data'}`;
 }
 
 /** Plugin that writes the values beside their marks, and the text in the middle of a doughnut. */
-const texts = ({ centreText, values, series, format }: Drawing): Plugin => ({
+const textPlugin = ({ centreText, values, series, format }: Drawing): Plugin => ({
   id: 'texts',
   afterDatasetsDraw(chart) {
     if (centreText) writeCentreText(chart, centreText);
-    if (values) writeValues(chart, (place, index) => textOf(series[place]?.data[index], format));
+    if (values) writeValues(chart, (seriesIndex, index) => textOf(series[seriesIndex]?.data[index], format));
   },
 });
 
@@ -144,61 +144,61 @@ function makeSelectable(chart: Chart, drawing: Drawing): void {
   button.type = 'button';
   button.textContent = drawing.title || 'Chart';
   button.ariaLive = 'polite';
-  let at = 0;
-  const show = (active: ActiveElement[]) => {
+  let current = 0;
+  const highlight = (active: ActiveElement[]) => {
     // The button also loses the focus when the chart is removed.
     if (!chart.canvas) return;
     chart.setActiveElements(active);
     chart.tooltip?.setActiveElements(active, active[0]?.element.tooltipPosition(true) as { x: number; y: number });
     chart.update('none');
   };
-  const goTo = (place: number) => {
-    const mark = marks[(at = (place + marks.length) % marks.length)];
+  const selectMark = (position: number) => {
+    const mark = marks[(current = (position + marks.length) % marks.length)];
     if (!mark) return;
-    button.textContent = wordsOf(markAt(drawing, mark.datasetIndex, mark.index), drawing);
+    button.textContent = describeMark(markAt(drawing, mark.datasetIndex, mark.index), drawing);
     const element = chart.getDatasetMeta(mark.datasetIndex).data[mark.index];
-    if (element) show([{ ...mark, element }]);
+    if (element) highlight([{ ...mark, element }]);
   };
-  button.addEventListener('focus', () => goTo(at));
-  button.addEventListener('blur', () => show([]));
+  button.addEventListener('focus', () => selectMark(current));
+  button.addEventListener('blur', () => highlight([]));
   button.addEventListener('keydown', (event) => {
     const step = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 }[event.key];
     if (!step) return;
     event.preventDefault();
-    goTo(at + step);
+    selectMark(current + step);
   });
   button.addEventListener('click', () => {
-    const mark = marks[at];
+    const mark = marks[current];
     if (mark) onSelect(markAt(drawing, mark.datasetIndex, mark.index));
   });
   canvas.append(button);
 }
 
-/** Most marks that are animated; the animation of more would be too slow. */
-const mostGrowing = 200;
-/** Most entries of a legend; a longer one would take the chart's room. */
-const mostNamed = 10;
+/** A chart with more marks is not animated, because that would be too slow. */
+const maxAnimatedMarks = 200;
+/** Only the largest slices are in the legend, because a longer one would take the chart's room. */
+const maxLegendEntries = 10;
 
 /** Shortens a name to about the length that fits into this many pixels. */
 function shorten(name: string, room: number): string {
-  const most = Math.max(8, Math.floor(room / (Number(Chart.defaults.font.size) * 0.55)));
-  return name.length > most ? `${name.slice(0, most - 1)}…` : name;
+  const maxLength = Math.max(8, Math.floor(room / (Number(Chart.defaults.font.size) * 0.55)));
+  return name.length > maxLength ? `${name.slice(0, maxLength - 1)}…` : name;
 }
 
-/** Most names that get a line each in the legend. More names stand two in a line, however long they are. */
-const mostLines = 4;
+/** Up to this number, each name has a line of the legend to itself. More names stand two in a line. */
+const maxFullLines = 4;
 
-/** Returns legend entries for the largest slices, in the order of the slices. */
-const nameSlices =
+/** Returns a function that makes the legend entries of the largest slices, in the order of the slices. */
+const createSliceLegend =
   (ink: string) =>
   (chart: Chart): LegendItem[] => {
     const { labels = [], datasets } = chart.data;
     const values = (datasets[0]?.data ?? []) as number[];
     const largest = values.map((_, index) => index).sort((one, other) => values[other]! - values[one]!);
     const { controller } = chart.getDatasetMeta(0);
-    const room = chart.width / (values.length > mostLines ? 2 : 1) - 40;
+    const room = chart.width / (values.length > maxFullLines ? 2 : 1) - 40;
     return largest
-      .slice(0, mostNamed)
+      .slice(0, maxLegendEntries)
       .sort((one, other) => one - other)
       .map((index) => ({
         text: shorten(String(labels[index] ?? ''), room),
@@ -213,7 +213,7 @@ const nameSlices =
 function optionsOf(drawing: Drawing, ink: string, line: string): ChartOptions {
   const { kind, series, stacked, values, zoom, format, onSelect } = drawing;
   const count = series.reduce((sum, { data }) => sum + data.length, 0);
-  const isStill = count > mostGrowing || matchMedia('(prefers-reduced-motion: reduce)').matches;
+  const isStill = count > maxAnimatedMarks || matchMedia('(prefers-reduced-motion: reduce)').matches;
   const isLying = kind === 'horizontalBar';
   const tickOf = (value: string | number) => {
     if (format || Math.abs(Number(value)) < 1e6) return textOf(value, format);
@@ -221,7 +221,7 @@ function optionsOf(drawing: Drawing, ink: string, line: string): ChartOptions {
     return Number(value).toLocaleString(undefined, { notation: 'compact', maximumSignificantDigits: 4 });
   };
   const ticks = { color: ink, callback: tickOf };
-  const numbers = { stacked, beginAtZero: true, grid: { color: line }, ticks };
+  const valueAxis = { stacked, beginAtZero: true, grid: { color: line }, ticks };
   // Names beside lying bars get a third of the width. Names under others get their own place, or slanting a third of
   // the height. The tool tip has them whole.
   const nameOf = function (this: Scale, value: string | number) {
@@ -235,25 +235,25 @@ function optionsOf(drawing: Drawing, ink: string, line: string): ChartOptions {
     const room = (isLying ? height : 0.8 * width) / (scale.max - scale.min + 1);
     return room < 1.3 * Number(Chart.defaults.font.size);
   };
-  const names = { stacked, grid: { display: false }, ticks: { color: ink, callback: nameOf, autoSkip } };
-  const around = { r: { ...numbers, ticks: { ...ticks, maxTicksLimit: 5 }, pointLabels: { color: ink } } };
-  const [across, up] = [
-    { x: numbers, y: names },
-    { x: names, y: numbers },
+  const nameAxis = { stacked, grid: { display: false }, ticks: { color: ink, callback: nameOf, autoSkip } };
+  const radialScales = { r: { ...valueAxis, ticks: { ...ticks, maxTicksLimit: 5 }, pointLabels: { color: ink } } };
+  const [lyingScales, standingScales] = [
+    { x: valueAxis, y: nameAxis },
+    { x: nameAxis, y: valueAxis },
   ];
-  const cells = (side: 'x' | 'y') => {
+  const cellAxis = (side: 'x' | 'y') => {
     const labels = new Set(cellsOf(drawing).map((cell) => cell[side]));
-    return { ...names, type: 'category', offset: true, labels: [...labels] };
+    return { ...nameAxis, type: 'category', offset: true, labels: [...labels] };
   };
   const scales: Partial<Record<ChartKind, () => object>> = {
     pie: () => ({}),
     doughnut: () => ({}),
-    polarArea: () => around,
-    radar: () => around,
-    horizontalBar: () => across,
-    scatter: () => ({ x: numbers, y: { ...numbers } }),
-    bubble: () => ({ x: numbers, y: { ...numbers } }),
-    matrix: () => ({ x: cells('x'), y: cells('y') }),
+    polarArea: () => radialScales,
+    radar: () => radialScales,
+    horizontalBar: () => lyingScales,
+    scatter: () => ({ x: valueAxis, y: { ...valueAxis } }),
+    bubble: () => ({ x: valueAxis, y: { ...valueAxis } }),
+    matrix: () => ({ x: cellAxis('x'), y: cellAxis('y') }),
   };
   return {
     color: ink,
@@ -262,7 +262,7 @@ function optionsOf(drawing: Drawing, ink: string, line: string): ChartOptions {
     animation: isStill ? false : { duration: 250 },
     // Room for the values beside the longest bar.
     layout: { padding: values && !isRound(drawing) ? (isLying ? { right: 48 } : { top: 20 }) : 0 },
-    scales: scales[kind]?.() ?? up,
+    scales: scales[kind]?.() ?? standingScales,
     onHover: (event, active) => {
       const target = event.native?.target as HTMLElement | null;
       if (onSelect && target) target.style.cursor = active.length ? 'pointer' : '';
@@ -272,11 +272,11 @@ function optionsOf(drawing: Drawing, ink: string, line: string): ChartOptions {
       legend: {
         display: isRound(drawing) || series.length > 1,
         position: 'bottom',
-        labels: { color: ink, boxWidth: 12, ...(isRound(drawing) && { generateLabels: nameSlices(ink) }) },
+        labels: { color: ink, boxWidth: 12, ...(isRound(drawing) && { generateLabels: createSliceLegend(ink) }) },
       },
       tooltip: {
         callbacks: {
-          label: ({ datasetIndex, dataIndex }) => ` ${wordsOf(markAt(drawing, datasetIndex, dataIndex), drawing)}`,
+          label: ({ datasetIndex, dataIndex }) => ` ${describeMark(markAt(drawing, datasetIndex, dataIndex), drawing)}`,
         },
       },
       ...(zoom && {
@@ -289,23 +289,23 @@ function optionsOf(drawing: Drawing, ink: string, line: string): ChartOptions {
   } as ChartOptions;
 }
 
-/** Colours and font of the page around a chart. */
-const readLook = perTask((place: HTMLElement) => {
-  const style = getComputedStyle(place);
-  const tell = (name: string, otherwise: string) => style.getPropertyValue(name).trim() || otherwise;
+/** Colours and font that the style sheets give to an element. */
+const readLook = perTask((element: HTMLElement) => {
+  const style = getComputedStyle(element);
+  const tokenOf = (name: string, otherwise: string) => style.getPropertyValue(name).trim() || otherwise;
   const font = { family: style.fontFamily, size: parseFloat(style.fontSize) || 13 };
-  return { ink: tell('--ink-soft', '#52606d'), line: tell('--line', '#dde2e8'), font };
+  return { ink: tokenOf('--ink-soft', '#52606d'), line: tokenOf('--line', '#dde2e8'), font };
 });
 
-export function createChart(place: HTMLElement, drawing: Drawing): Chart {
+export function createChart(container: HTMLElement, drawing: Drawing): Chart {
   const canvas = document.createElement('canvas');
-  canvas.ariaLabel = describe(drawing);
+  canvas.ariaLabel = describeChart(drawing);
   canvas.role = drawing.onSelect ? 'group' : 'img';
-  // The library measures the element around the canvas, which has to hold it in place.
+  // The library takes the chart's size from the element around the canvas, which must be positioned.
   const box = document.createElement('div');
   box.style.cssText = 'position: relative; width: 100%; height: 100%; font-size: var(--text-s, 13px)';
   box.append(canvas);
-  place.replaceChildren(box);
+  container.replaceChildren(box);
 
   const { ink, line, font } = readLook(box);
   Object.assign(Chart.defaults.font, font);
@@ -320,7 +320,7 @@ export function createChart(place: HTMLElement, drawing: Drawing): Chart {
       })),
     },
     options: merge(optionsOf(drawing, ink, line), drawing.options ?? {}),
-    plugins: [...(drawing.values || drawing.centreText ? [texts(drawing)] : []), ...(drawing.plugins ?? [])],
+    plugins: [...(drawing.values || drawing.centreText ? [textPlugin(drawing)] : []), ...(drawing.plugins ?? [])],
   } as ChartConfiguration);
   makeSelectable(chart, drawing);
   return chart;

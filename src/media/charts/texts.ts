@@ -2,8 +2,8 @@ import type { ArcElement, Chart, ChartConfiguration } from 'chart.js';
 
 type Write = (text: string, x: number, y: number, colour?: string) => void;
 
-/** Draws texts on a chart in its own font and colour. */
-function draw(chart: Chart, run: (write: Write, setFont: (size: number, weight?: string) => void) => void) {
+/** Runs a function that writes texts on a chart, in the chart's font and colour. */
+function drawTexts(chart: Chart, run: (write: Write, setFont: (size: number, weight?: string) => void) => void) {
   const { ctx: context, options } = chart;
   context.save();
   const setFont = (size: number, weight = '') =>
@@ -30,13 +30,13 @@ export function writeCentreText(chart: Chart, text: string): void {
   };
   const room = (innerRadius || outerRadius) * 1.5;
   const size = Number(chart.options.font?.size);
-  draw(chart, (write, setFont) =>
+  drawTexts(chart, (write, setFont) =>
     text.split('\n').forEach((line, index, lines) => {
-      const wanted = index ? size : size * 1.6;
+      const fullSize = index ? size : size * 1.6;
       const weight = index ? '' : 'bold';
-      setFont(wanted, weight);
+      setFont(fullSize, weight);
       // A small ring gets a smaller text.
-      setFont(wanted * Math.min(1, room / chart.ctx.measureText(line).width), weight);
+      setFont(fullSize * Math.min(1, room / chart.ctx.measureText(line).width), weight);
       write(line, x, y + (index - (lines.length - 1) / 2) * size * 1.5);
     }),
   );
@@ -46,10 +46,10 @@ export function writeCentreText(chart: Chart, text: string): void {
 export function writeValues(chart: Chart, textAt: (series: number, index: number) => string): void {
   const isRound = ['pie', 'doughnut', 'polarArea'].includes((chart.config as ChartConfiguration).type);
   const isLying = chart.options.indexAxis === 'y';
-  draw(chart, (write) => {
-    for (const { data, index: place } of chart.getSortedVisibleDatasetMetas())
+  drawTexts(chart, (write) => {
+    for (const { data, index: seriesIndex } of chart.getSortedVisibleDatasetMetas())
       data.forEach((element, index) => {
-        const text = textAt(place, index);
+        const text = textAt(seriesIndex, index);
         const { x, y } = element.tooltipPosition(true);
         const room = (element as unknown as { width?: number }).width ?? Infinity;
         const { width } = chart.ctx.measureText(text);

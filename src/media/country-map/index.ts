@@ -10,29 +10,25 @@ interface Country {
 export interface MapDrawing {
   /** Title of the map. Screen readers hear it before the values. */
   title: string;
-  /** Values by the names of the states, also older names. Values of other names are listed under the map. */
+  /** Values by the names of the states, which may be older ones. Values of unknown names are listed under the map. */
   values: Map<string, number>;
   format?: (value: number) => string;
   /** Called with the state's name as `values` has it. */
   onSelect?: (state: string) => void;
 }
 
-/** Names on the map, by other names of the same states. */
+/** Names on the map, by other names of the same states. All are in the form that `keyOf` returns. */
 const otherNames: Record<string, string> = {
   orissa: 'odisha',
   uttaranchal: 'uttarakhand',
   pondicherry: 'puducherry',
   newdelhi: 'delhi',
-  nctofdelhi: 'delhi',
-  andamanandnicobar: 'andamanandnicobarislands',
-  jandk: 'jammuandkashmir',
+  jk: 'jammukashmir',
+  chattisgarh: 'chhattisgarh',
 };
-/** Returns a name in the form in which names are compared, without differences in writing. */
+/** Returns a name as it is compared, without differences in writing: "jammukashmir" for "J & K" and "J-K". */
 function keyOf(name: string): string {
-  const letters = name
-    .toLowerCase()
-    .replaceAll('&', 'and')
-    .replace(/[^a-z]/g, '');
+  const letters = name.toLowerCase().replace(/\b(and|of|islands?|nct)\b|[^a-z]/g, '');
   return otherNames[letters] ?? letters;
 }
 
@@ -50,30 +46,30 @@ export class CountryMap {
   private readonly picture = svg('svg', { class: 'country-map', role: 'group' });
   private readonly note = h('p', { class: 'country-map-note', 'aria-live': 'polite' });
 
-  private readonly others = h('p', { class: 'country-map-note' });
+  private readonly unmatchedNote = h('p', { class: 'country-map-note' });
 
-  constructor(place: HTMLElement) {
-    place.replaceChildren(h('div', { class: 'country-map-sheet' }, this.picture, this.note, this.others));
+  constructor(container: HTMLElement) {
+    container.replaceChildren(h('div', { class: 'country-map-sheet' }, this.picture, this.note, this.unmatchedNote));
   }
 
   async draw({ title, values, format = String, onSelect }: MapDrawing): Promise<void> {
     const country = (await import('@svg-maps/india')).default as Country;
-    const others = new Map(values);
+    const unmatched = new Map(values);
     const [least, most] = [Math.min(...values.values()), Math.max(...values.values())];
-    const share = (value: number) => Math.round(20 + (80 * (value - least)) / (most - least || 1));
+    const strengthOf = (value: number) => Math.round(20 + (80 * (value - least)) / (most - least || 1));
     const states = country.locations.map(({ name, path }) => {
-      const own = [...others.keys()].find((other) => keyOf(other) === keyOf(name));
+      const givenName = [...unmatched.keys()].find((other) => keyOf(other) === keyOf(name));
       const state = svg('path', { d: path, fill: '#e3e7ec', stroke: '#fff' });
-      if (own === undefined) return state;
-      const value = others.get(own)!;
-      others.delete(own);
+      if (givenName === undefined) return state;
+      const value = unmatched.get(givenName)!;
+      unmatched.delete(givenName);
       const words = `${name}: ${format(value)}`;
-      state.setAttribute('fill', `color-mix(in srgb, ${chartColour(0)} ${share(value)}%, #fff)`);
+      state.setAttribute('fill', `color-mix(in srgb, ${chartColour(0)} ${strengthOf(value)}%, #fff)`);
       state.setAttribute('aria-label', words);
       actAsButton(state);
       const press = () => {
         this.note.textContent = words;
-        onSelect?.(own);
+        onSelect?.(givenName);
       };
       state.addEventListener('click', press);
       state.addEventListener('focus', () => (this.note.textContent = words));
@@ -83,8 +79,8 @@ export class CountryMap {
     this.picture.setAttribute('aria-label', title);
     this.picture.replaceChildren(...states);
     this.note.textContent = '';
-    const words = [...others].map(([name, value]) => `${name || 'No state'}: ${format(value)}`);
-    this.others.textContent = words.length ? `Not on the map: ${words.join(', ')}` : '';
+    const words = [...unmatched].map(([name, value]) => `${name || 'No state'}: ${format(value)}`);
+    this.unmatchedNote.textContent = words.length ? `Not on the map: ${words.join(', ')}` : '';
   }
 
   /** Returns a picture of the map on white ground. */
@@ -96,11 +92,11 @@ export class CountryMap {
     const image = new Image();
     image.src = `data:image/svg+xml,${encodeURIComponent(new XMLSerializer().serializeToString(copy))}`;
     await image.decode();
-    const sheet = h('canvas', { width, height });
-    const context = sheet.getContext('2d')!;
+    const canvas = h('canvas', { width, height });
+    const context = canvas.getContext('2d')!;
     context.fillStyle = '#fff';
     context.fillRect(0, 0, width, height);
     context.drawImage(image, 0, 0);
-    return new Promise((done) => sheet.toBlob(done, 'image/png'));
+    return new Promise((done) => canvas.toBlob(done, 'image/png'));
   }
 }

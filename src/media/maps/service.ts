@@ -1,18 +1,27 @@
 import { buildQueryString } from '../../base/index.ts';
-import { mapServices, readMapAnswer, writePlain, type Place, type Position, type Way } from '../../contract/index.ts';
+import {
+  mapServices,
+  readMapAnswer,
+  writeCoordinates,
+  type Place,
+  type Position,
+  type Way,
+} from '../../contract/index.ts';
 
 type Service = keyof typeof mapServices;
 
 /** Milliseconds after which a service counts as out of reach. */
 const patience = 8000;
 
-/** The services behind maps: pictures, places, addresses, heights and ways. All reject where there is no answer. */
+/**
+ * The services behind maps: pictures, places, addresses, heights and ways. All methods reject if there is no answer.
+ */
 export class MapService {
-  /** Returns the address of a service. An address that the start page names comes first. */
+  /** Returns the URL of a service: the one that the start page names in a meta element, or else the suite's. */
   addressOf(service: Service): string {
-    const told = document.querySelector<HTMLMetaElement>(`meta[name="map-${service}"]`)?.content;
-    const address = told || mapServices[service];
-    // The server's own address is kept on the window for all parts of the app.
+    const configured = document.querySelector<HTMLMetaElement>(`meta[name="map-${service}"]`)?.content;
+    const address = configured || mapServices[service];
+    // `hostURL` is the suite's address, which the app keeps on the window.
     return address.startsWith('/') ? ((window as { hostURL?: string }).hostURL ?? '') + address : address;
   }
 
@@ -33,16 +42,16 @@ export class MapService {
 
   /** Returns the address of a position, or the empty text if it has none. */
   async findAddress(position: Position): Promise<string> {
-    return (await this.ask<{ address: string }>('address', 'at', writePlain(position))).address;
+    return (await this.ask<{ address: string }>('address', 'at', writeCoordinates(position))).address;
   }
 
   /** Returns the height of a position in metres above the sea. */
   async findHeight(position: Position): Promise<number> {
-    return (await this.ask<{ height: number }>('height', 'at', writePlain(position))).height;
+    return (await this.ask<{ height: number }>('height', 'at', writeCoordinates(position))).height;
   }
 
   findWay(positions: readonly Position[]): Promise<Way> {
-    return this.ask('way', 'at', positions.map(writePlain).join('~'));
+    return this.ask('way', 'at', positions.map(writeCoordinates).join('~'));
   }
 }
 

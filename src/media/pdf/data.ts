@@ -9,4 +9,5 @@ const addresses = new Map(
   Object.entries(files).map(([path, address]) => [path.slice(path.lastIndexOf('/') + 1), address]),
 );
 
+/** The URL of a file that the PDF library needs, as the build has named it. */
 export const addressOf = (fileName: string): string | undefined => addresses.get(fileName);

@@ -6,18 +6,18 @@ import './pdf.css';
 import { createTextLayer } from './text-layer.ts';
 
 /** Most pixels that a page's canvas may have: browsers draw no more, and a phone may lack the memory for that many. */
-const mostPoints = 8_000_000;
+const maxPixels = 8_000_000;
 
-/** One page, drawn as long as it is near. */
+/** A page of the document. It has a drawing only while it is in view or near it. */
 class PdfPage {
   readonly element: HTMLElement;
   private isNear = false;
   private drawing: RenderTask | null = null;
-  /** Width of the canvas that shows. */
+  /** Width of the shown canvas in pixels; 0 if there is none. */
   private drawnWidth = 0;
   private canvas: HTMLCanvasElement | null = null;
-  /** Stays while the page is drawn anew. */
-  private words: HTMLElement | null = null;
+  /** The page's text over the drawing. It stays when the page is drawn again, so that a selection lasts. */
+  private text: HTMLElement | null = null;
 
   constructor(
     private readonly document: PDFDocumentProxy,
@@ -38,8 +38,8 @@ class PdfPage {
     const page = await this.document.getPage(this.number);
     const size = page.getViewport({ scale: 1 });
     this.setSize(size);
-    const wanted = this.element.clientWidth * window.devicePixelRatio;
-    const width = Math.floor(Math.min(wanted, Math.sqrt((mostPoints * size.width) / size.height)));
+    const sharpWidth = this.element.clientWidth * window.devicePixelRatio;
+    const width = Math.floor(Math.min(sharpWidth, Math.sqrt((maxPixels * size.width) / size.height)));
     if (!this.isNear || !width || width === this.drawnWidth) return;
     this.drawing?.cancel();
     const viewport = page.getViewport({ scale: width / size.width });
@@ -56,18 +56,18 @@ class PdfPage {
     if (this.canvas) this.canvas.replaceWith(canvas);
     else this.element.prepend(canvas);
     this.canvas = canvas;
-    if (!this.words) void this.addWords(page);
+    if (!this.text) void this.addText(page);
   }
 
   /**
-   * Adds the page's words for selections, screen readers and the browser's search. The drawing shows without them, too.
+   * Adds the page's text for selections, screen readers and the browser's search. The drawing shows before it.
    */
-  private async addWords(page: PDFPageProxy): Promise<void> {
-    const place = (this.words = h('div'));
-    this.element.append(place);
+  private async addText(page: PDFPageProxy): Promise<void> {
+    const placeholder = (this.text = h('div'));
+    this.element.append(placeholder);
     try {
-      const words = this.isSelectable ? await createTextLayer(page) : h('p', {}, await wordsOf(page));
-      if (this.words === place) place.replaceWith((this.words = words));
+      const text = this.isSelectable ? await createTextLayer(page) : h('p', {}, await readText(page));
+      if (this.text === placeholder) placeholder.replaceWith((this.text = text));
     } catch (error) {
       writeLog(`Page ${this.number} shows without its text: ${messageOf(error)}`);
     }
@@ -80,12 +80,12 @@ class PdfPage {
     this.drawing = null;
     this.drawnWidth = 0;
     if (this.canvas) this.canvas.width = this.canvas.height = 0;
-    this.canvas = this.words = null;
+    this.canvas = this.text = null;
     this.element.replaceChildren();
   }
 }
 
-async function wordsOf(page: PDFPageProxy): Promise<string> {
+async function readText(page: PDFPageProxy): Promise<string> {
   const { items } = await page.getTextContent();
   return items.map((item) => ('str' in item ? item.str + (item.hasEOL ? ' ' : '') : '')).join('');
 }
@@ -93,17 +93,17 @@ async function wordsOf(page: PDFPageProxy): Promise<string> {
 export interface PdfSettings {
   /** Title of the document. Screen readers hear it first. */
   title: string;
-  /** Numbers of the pages to show; all when there are none. */
+  /** Numbers of the pages to show, counted from 1; all if there are none. */
   pages?: number[];
-  /** Its texts can be selected. A double click on them selects a word then, and zooms only beside them. */
+  /** Lets the user select text. A double click on text selects a word then; elsewhere it zooms. */
   isSelectable?: boolean;
   /** Runs when a page cannot be drawn. */
   onFault?: (error: unknown) => void;
 }
 
 /**
- * A PDF in an element of the page, as wide and as high as that is: its pages stand below each other and are drawn as
- * they come near. The library loads with the first document.
+ * A PDF that fills an element. Its pages stand below each other, and are drawn when they come near the view. The
+ * library loads with the first document.
  *
  *   const view = new PdfView(place);
  *   await view.show(file, { title: 'Delivery note' });
@@ -114,21 +114,21 @@ export class PdfView {
   private readonly content = h('div', { class: 'pdf-pages' });
   private document: PDFDocumentProxy | null = null;
   private pages: PdfPage[] = [];
-  private readonly near = new Set<PdfPage>();
-  private fault: (error: unknown) => void = () => {};
+  private readonly nearPages = new Set<PdfPage>();
+  private onFault: (error: unknown) => void = () => {};
   private readonly observer: IntersectionObserver;
-  private readonly size: ResizeObserver;
-  private timer = 0;
+  private readonly resizeObserver: ResizeObserver;
+  private redrawTimer = 0;
 
-  constructor(place: HTMLElement) {
+  constructor(container: HTMLElement) {
     this.area = new ZoomArea(this.content);
-    place.replaceChildren(this.area.element);
-    this.observer = new IntersectionObserver((entries) => this.follow(entries), {
+    container.replaceChildren(this.area.element);
+    this.observer = new IntersectionObserver((entries) => this.updateNearPages(entries), {
       root: this.area.element,
       rootMargin: '50%',
     });
-    this.size = new ResizeObserver(() => this.sharpen());
-    this.size.observe(this.content);
+    this.resizeObserver = new ResizeObserver(() => this.redrawSoon());
+    this.resizeObserver.observe(this.content);
   }
 
   get pageCount(): number {
@@ -142,49 +142,49 @@ export class PdfView {
     if (this.area.disposed) return void document.loadingTask.destroy();
     this.clear();
     this.document = document;
-    this.fault = onFault ?? (() => {});
+    this.onFault = onFault ?? (() => {});
     const numbers = pages.filter((page) => page >= 1 && page <= document.numPages);
-    const shown = numbers.length ? numbers : Array.from({ length: document.numPages }, (_, index) => index + 1);
-    this.pages = shown.map((number) => new PdfPage(document, number, `${title}, page ${number}`, isSelectable));
-    // The first page does not wait until there is room for hundreds of others.
+    const shownNumbers = numbers.length ? numbers : Array.from({ length: document.numPages }, (_, index) => index + 1);
+    this.pages = shownNumbers.map((number) => new PdfPage(document, number, `${title}, page ${number}`, isSelectable));
+    // The first page shows before the elements of hundreds of others are made.
     const [first, ...others] = this.pages;
     this.content.append(first!.element);
     await first!.draw();
     if (this.document !== document) return;
-    // Most documents have pages of one size. The others take theirs when they come near.
-    const size = (await document.getPage(shown[0]!)).getViewport({ scale: 1 });
+    // Most documents have pages of one size. A page of another size gets it when it is drawn.
+    const size = (await document.getPage(shownNumbers[0]!)).getViewport({ scale: 1 });
     for (const page of others) page.setSize(size);
     this.content.append(...others.map(({ element }) => element));
     for (const { element } of this.pages) this.observer.observe(element);
   }
 
-  private follow(entries: IntersectionObserverEntry[]): void {
+  private updateNearPages(entries: IntersectionObserverEntry[]): void {
     for (const { target, isIntersecting } of entries) {
       const page = this.pages.find(({ element }) => element === target);
       if (!page) continue;
       if (isIntersecting) {
-        this.near.add(page);
+        this.nearPages.add(page);
         this.draw(page);
-      } else if (this.near.delete(page)) page.clear();
+      } else if (this.nearPages.delete(page)) page.clear();
     }
   }
 
   private draw(page: PdfPage): void {
-    page.draw().catch((error) => this.area.disposed || this.fault(error));
+    page.draw().catch((error) => this.area.disposed || this.onFault(error));
   }
 
   /**
-   * Draws the near pages again after a change of size, once the fingers rest. Until then the old drawing is stretched.
+   * Draws the near pages again when their size has stopped changing. Until then the old drawings are stretched.
    */
-  private sharpen(): void {
-    clearTimeout(this.timer);
-    this.timer = window.setTimeout(() => this.near.forEach((page) => this.draw(page)), 200);
+  private redrawSoon(): void {
+    clearTimeout(this.redrawTimer);
+    this.redrawTimer = window.setTimeout(() => this.nearPages.forEach((page) => this.draw(page)), 200);
   }
 
   private clear(): void {
     this.observer.disconnect();
     for (const page of this.pages) page.clear();
-    this.near.clear();
+    this.nearPages.clear();
     this.pages = [];
     this.content.replaceChildren();
     void this.document?.loadingTask.destroy();
@@ -192,9 +192,9 @@ export class PdfView {
   }
 
   dispose(): void {
-    clearTimeout(this.timer);
+    clearTimeout(this.redrawTimer);
     this.clear();
-    this.size.disconnect();
+    this.resizeObserver.disconnect();
     this.area.dispose();
   }
 }

@@ -18,8 +18,8 @@ class PackagedData {
 
 interface Reader {
   worker: PDFWorker;
-  /** Rejects when the worker's code does not load; the library would wait for it for ever. */
-  broken: Promise<never>;
+  /** Rejects if the worker's code does not load. The library alone would wait for ever. */
+  failure: Promise<never>;
 }
 let reader: Reader | undefined;
 
@@ -41,24 +41,25 @@ function getReader(): Reader {
   completeStreams();
   const address = new URL('../../../node_modules/pdfjs-dist/legacy/build/pdf.worker.min.mjs', import.meta.url);
   const port = new Worker(address, { type: 'module' });
-  const broken = new Promise<never>((_, reject) => {
+  const failure = new Promise<never>((_, reject) => {
     port.onerror = () => {
       reader = undefined;
       reject(new Error('A part of the app that shows PDF documents could not be loaded. Please try again.'));
     };
   });
-  broken.catch(() => {});
-  return (reader = { worker: new PDFWorker({ port: port as unknown as null }), broken });
+  failure.catch(() => {});
+  return (reader = { worker: new PDFWorker({ port: port as unknown as null }), failure });
 }
 
 /** Messages for the user, by the name of the library's error. */
-const faults: Record<string, string> = {
+const errorTexts: Record<string, string> = {
   InvalidPDFException: 'This file is no PDF that can be read.',
   PasswordException: 'This PDF opens only with a password. Please open it in another app.',
 };
 
+/** Rejects with a message for the user if the data is no PDF that can be read. */
 export function openDocument(data: ArrayBuffer): Promise<PDFDocumentProxy> {
-  const { worker, broken } = getReader();
+  const { worker, failure } = getReader();
   const opening = getDocument({
     data,
     worker,
@@ -70,7 +71,7 @@ export function openDocument(data: ArrayBuffer): Promise<PDFDocumentProxy> {
     isEvalSupported: false,
   });
   const opened = opening.promise.catch((error: Error) => {
-    throw new Error(faults[error.name] ?? error.message, { cause: error });
+    throw new Error(errorTexts[error.name] ?? error.message, { cause: error });
   });
-  return Promise.race([opened, broken]);
+  return Promise.race([opened, failure]);
 }

@@ -3,12 +3,12 @@ import type { PDFDocumentProxy } from './library.ts';
 /** Small pictures of a PDF's pages. */
 export interface PagePictures {
   readonly count: number;
-  /** Draws the page with this number, counted from 1, in this width. */
+  /** Draws a page, counted from 1, with a width in pixels. */
   draw(number: number, width: number): Promise<HTMLCanvasElement>;
   dispose(): void;
 }
 
-/** Rejects, with words for the user, when the file is no PDF that can be read. */
+/** Rejects with a message for the user if the file is no PDF that can be read. */
 export async function openPagePictures(file: Blob): Promise<PagePictures> {
   const [{ openDocument }, data] = await Promise.all([import('./library.ts'), file.arrayBuffer()]);
   const document: PDFDocumentProxy = await openDocument(data);

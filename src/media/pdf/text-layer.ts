@@ -3,6 +3,7 @@ import type { PDFPageProxy } from './library.ts';
 
 type Matrix = number[];
 
+/** Product of two transformations, each as in `DOMMatrix`: a, b, c, d, e, f. */
 const multiply = ([a, b, c, d, e, f]: Matrix, [g, i, j, k, l, m]: Matrix): Matrix => [
   a! * g! + c! * i!,
   b! * g! + d! * i!,
@@ -12,15 +13,15 @@ const multiply = ([a, b, c, d, e, f]: Matrix, [g, i, j, k, l, m]: Matrix): Matri
   b! * l! + d! * m! + f!,
 ];
 
-let pen: CanvasRenderingContext2D | null = null;
+let measuringContext: CanvasRenderingContext2D | null = null;
 /** Width of a text in a font of the size 1. */
 function widthOf(text: string, fontFamily: string): number {
-  pen ??= document.createElement('canvas').getContext('2d')!;
-  pen.font = `100px ${fontFamily}`;
-  return pen.measureText(text).width / 100;
+  measuringContext ??= document.createElement('canvas').getContext('2d')!;
+  measuringContext.font = `100px ${fontFamily}`;
+  return measuringContext.measureText(text).width / 100;
 }
 
-const share = (part: number, whole: number) => `${((100 * part) / whole).toFixed(3)}%`;
+const percentOf = (part: number, whole: number) => `${((100 * part) / whole).toFixed(3)}%`;
 
 /**
  * The words of a page as transparent text over its drawing, so that they can be selected. All measures are shares of
@@ -33,16 +34,16 @@ export async function createTextLayer(page: PDFPageProxy): Promise<HTMLElement> 
   for (const item of items) {
     if (!('str' in item)) continue;
     const { fontFamily = 'sans-serif', ascent = 0.8 } = styles[item.fontName] ?? {};
-    const [a = 0, b = 0, c = 0, d = 0, left = 0, base = 0] = multiply(transform, item.transform as Matrix);
+    const [a = 0, b = 0, c = 0, d = 0, left = 0, baseline = 0] = multiply(transform, item.transform as Matrix);
     const [angle, size] = [Math.atan2(b, a), Math.hypot(c, d)];
     if (item.str && size) {
-      const rise = (Number.isFinite(ascent) && ascent > 0 ? ascent : 0.8) * size;
-      const drawn = widthOf(item.str, fontFamily) * size;
-      const stretch = drawn && item.width ? item.width / drawn : 1;
+      const ascentSize = (Number.isFinite(ascent) && ascent > 0 ? ascent : 0.8) * size;
+      const naturalWidth = widthOf(item.str, fontFamily) * size;
+      const stretch = naturalWidth && item.width ? item.width / naturalWidth : 1;
       const word = h('span', {}, item.str);
       Object.assign(word.style, {
-        left: share(left + rise * Math.sin(angle), width),
-        top: share(base - rise * Math.cos(angle), height),
+        left: percentOf(left + ascentSize * Math.sin(angle), width),
+        top: percentOf(baseline - ascentSize * Math.cos(angle), height),
         fontFamily,
         fontSize: `${((100 * size) / width).toFixed(3)}cqw`,
         transform: `rotate(${angle}rad) scaleX(${stretch.toFixed(4)})`,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { writeSpreadsheet, type Spreadsheet } from './index.ts';
+import { writeSpreadsheet, type SpreadsheetTable } from './index.ts';
 
 /** The files of an archive, by their names. */
 async function unpack(archive: Blob): Promise<Map<string, string>> {
@@ -25,7 +25,7 @@ async function unpack(archive: Blob): Promise<Map<string, string>> {
 
 test('sheets have names that spreadsheet programs take, numbers stay numbers, and texts are no formulas', async () => {
   const name = 'Sales/region [2026]: what was ordered';
-  const sheet: Spreadsheet = {
+  const sheet: SpreadsheetTable = {
     name,
     columns: ['Name', 'Total'],
     rows: [

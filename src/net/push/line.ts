@@ -3,14 +3,14 @@ import { pushTypes, type PushType } from '../../contract/index.ts';
 import { getHostUrl } from '../address.ts';
 import { WebSocketWrapper } from './socket.ts';
 
-type News = Record<PushType, unknown> & { connected: null };
+type PushEvents = Record<PushType, unknown> & { connected: null };
 
-/** Waits in milliseconds before each further try to connect. The last one holds from then on. */
-const waits = [1000, 2000, 5000, 15_000, 30_000];
+/** Milliseconds before each further try to connect. The last delay is used for all later tries. */
+const retryDelays = [1000, 2000, 5000, 15_000, 30_000];
 
-/** The one line by which the server reaches the page of the signed-in user. It stands while somebody listens. */
+/** The connection for push messages to the signed-in user. It is open while there are listeners. */
 class PushLine {
-  private readonly events = new Events<News>();
+  private readonly events = new Events<PushEvents>();
   private listeners = 0;
   private socket: WebSocketWrapper | null = null;
   private failures = 0;
@@ -27,7 +27,7 @@ class PushLine {
     });
   }
 
-  listen<Name extends keyof News>(name: Name, listener: (data: News[Name]) => void): () => void {
+  listen<Name extends keyof PushEvents>(name: Name, listener: (data: PushEvents[Name]) => void): () => void {
     const stop = this.events.on(name, listener);
     this.listeners++;
     this.connect();
@@ -40,7 +40,7 @@ class PushLine {
     };
   }
 
-  get isStanding(): boolean {
+  get isConnected(): boolean {
     return this.socket?.isOpen() ?? false;
   }
 
@@ -66,7 +66,10 @@ class PushLine {
 
   private tryLater(): void {
     this.socket = null;
-    this.timer = window.setTimeout(() => this.connect(), waits[Math.min(this.failures++, waits.length - 1)]);
+    this.timer = window.setTimeout(
+      () => this.connect(),
+      retryDelays[Math.min(this.failures++, retryDelays.length - 1)],
+    );
   }
 
   private hangUp(): void {
@@ -79,14 +82,14 @@ class PushLine {
 }
 
 let line: PushLine | undefined;
-const theLine = () => (line ??= new PushLine());
+const sharedLine = () => (line ??= new PushLine());
 
 /** See `listenToPush`. */
-export function listen(type: PushType, take: (data: unknown) => void, connected?: () => void): () => void {
-  const stops = [theLine().listen(type, take)];
-  if (connected) {
-    stops.push(theLine().listen('connected', connected));
-    if (theLine().isStanding) connected();
+export function listen(type: PushType, onMessage: (data: unknown) => void, onConnected?: () => void): () => void {
+  const stops = [sharedLine().listen(type, onMessage)];
+  if (onConnected) {
+    stops.push(sharedLine().listen('connected', onConnected));
+    if (sharedLine().isConnected) onConnected();
   }
   return () => stops.forEach((stop) => stop());
 }

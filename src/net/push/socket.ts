@@ -1,7 +1,7 @@
 import { messageOf, writeLog } from '../../base/index.ts';
 import { pushPath, pushTypes, type PushType } from '../../contract/index.ts';
 
-/** Names a kind of message in the page's `wsapi`. */
+/** A kind of message. Page scripts get these from `wsapi`. */
 export class MessageType {
   constructor(private readonly identity = '') {}
   toString(): string {
@@ -23,8 +23,8 @@ type Handler = (data: unknown) => void;
 export const openSockets: Record<string, WebSocketWrapper> = {};
 export const socketIds: Record<string, string> = {};
 
-/** Milliseconds between the messages by which the page keeps the line open. */
-const keepAlive = 60_000;
+/** Milliseconds between the messages by which the page keeps the connection open. */
+const keepAliveInterval = 60_000;
 
 /** A socket to the server's push messages for one room. Page scripts make their own; the app shares one (`line.ts`). */
 export class WebSocketWrapper {
@@ -62,15 +62,15 @@ export class WebSocketWrapper {
   }
 
   _getSocketProtocol(): 'wss' | 'ws' {
-    const told = (window as { _getHostURL?: () => string })._getHostURL?.();
-    const scheme = told === undefined ? location.protocol : told.slice(0, told.indexOf(':') + 1);
+    const hostUrl = (window as { _getHostURL?: () => string })._getHostURL?.();
+    const scheme = hostUrl === undefined ? location.protocol : hostUrl.slice(0, hostUrl.indexOf(':') + 1);
     return scheme.includes('https') ? 'wss' : 'ws';
   }
 
   initAllEvents(): void {
     const socket = this.webSocket!;
     const { socketId } = this;
-    const tell = (listener: ((event: Event) => void) | null, event: Event) => {
+    const callListener = (listener: ((event: Event) => void) | null, event: Event) => {
       try {
         listener?.(event);
       } catch (error) {
@@ -80,21 +80,21 @@ export class WebSocketWrapper {
     socket.addEventListener('open', (event) => {
       openSockets[socketId] = this;
       socketIds[this.connectionName] = socketId;
-      tell(this.onOpen, event);
+      callListener(this.onOpen, event);
       clearInterval(this.timer);
-      this.timer = window.setInterval(() => this.send('{}'), keepAlive);
+      this.timer = window.setInterval(() => this.send('{}'), keepAliveInterval);
     });
     socket.addEventListener('message', ({ data }) => this._filterAndDispatchMessage(data));
     // A socket that was opened anew meanwhile keeps its timer.
-    const rest = () => socket === this.webSocket && clearInterval(this.timer);
+    const stopKeepAlive = () => socket === this.webSocket && clearInterval(this.timer);
     socket.addEventListener('error', (event) => {
-      tell(this.onError, event);
-      rest();
+      callListener(this.onError, event);
+      stopKeepAlive();
     });
     socket.addEventListener('close', (event) => {
       delete openSockets[socketId];
-      rest();
-      tell(this.onClose, event);
+      stopKeepAlive();
+      callListener(this.onClose, event);
     });
   }
 

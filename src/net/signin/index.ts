@@ -1,6 +1,6 @@
 // Requests that only the sign-in sends, while there is no session yet.
 import { suiteAddress, queryOf, type Parameters } from '../ask.ts';
-import { refuseFailure } from '../answers.ts';
+import { throwIfFailed } from '../answers.ts';
 import { plainRequest, type Method } from '../plain.ts';
 
 export { waitForSession } from '../session.ts';
@@ -22,6 +22,6 @@ export async function askWithoutSession(
     body: inBody ? queryOf(parameters) : undefined,
     signal: AbortSignal.timeout(patience),
   });
-  refuseFailure(answer);
+  throwIfFailed(answer);
   return answer.text;
 }

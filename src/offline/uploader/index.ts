@@ -6,6 +6,9 @@ import { getHostUrl } from '../../net/index.ts';
 export interface RefusedFile {
   id: string;
   name: string;
+  /** The object and the key of its record. The key is empty if the device does not know it. */
+  objName: string;
+  recordKey: string;
   /** What the server said. */
   failure: string;
 }
@@ -15,9 +18,10 @@ export interface AttachmentUploader {
   /**
    * Sends the files of a transaction that the server has accepted, by their caching ids. Files that have not arrived
    * become loose files. Rejects without a network or a session. Files that arrived in an interrupted run count as sent.
-   * `isAsked` tells that the user waits for it, and can answer questions.
+   * `isAsked` tells that the user waits for it, and can answer questions. `recordKey` is that of the transaction's
+   * record.
    */
-  upload(cachingIds: string[], hostUrl: string, isAsked: boolean): Promise<void>;
+  upload(cachingIds: string[], hostUrl: string, isAsked: boolean, recordKey: string): Promise<void>;
   /**
    * Sends loose files, which wait without a transaction. Refused files are sent again only when the user asks for it.
    */

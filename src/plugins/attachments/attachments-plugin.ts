@@ -21,7 +21,7 @@ import { connectBLEDevice, installBLEReconnect } from './bluetooth.ts';
 import { FeedLayout } from './feed-layout.ts';
 import { createTile } from './tiles.ts';
 
-/** An image document, as page scripts get it. */
+/** An image document, in the form in which page scripts get it. */
 export interface ImageInfo {
   DOC_ID: string;
   FILE_TYPE: string;
@@ -32,7 +32,7 @@ export interface ImageInfo {
 /** Shows the documents of one record, and lets the user add, replace, delete and open them. */
 export class AttachmentsPlugin implements Plugin {
   protected options: PluginOptions = {};
-  protected readonly root = new Panel(h('div', { class: 'attachments', id: 'attPluginMainPanel' }));
+  protected root = this.createRoot();
   protected readonly handlers = new Handlers();
   private readonly content = new ContentPlugin();
   protected documents = new RecordDocuments({});
@@ -46,10 +46,15 @@ export class AttachmentsPlugin implements Plugin {
   constructor() {
     this.content.addHandler({
       onDone: (event) => this.onDone(event),
-      onViewed: (document, since) => this.handlers.tellViewed(document, since),
+      onViewed: (document, openedAt) => this.handlers.fireViewed(document, openedAt),
     });
-    this.root.onDispose(() => this.stopListening());
     installBLEReconnect();
+  }
+
+  protected createRoot(): Panel {
+    const root = new Panel(h('div', { class: 'attachments', id: 'attPluginMainPanel' }));
+    root.onDispose(() => this.stopListening());
+    return root;
   }
 
   init(options: PluginOptions): void {
@@ -58,15 +63,19 @@ export class AttachmentsPlugin implements Plugin {
     const { LAYOUT: _, MIN_REQUIRED: __, MAX_WIDTH: ___, ...rest } = this.options;
     this.content.init({ SWIPE_NAVIGATION: true, ...rest });
     this.content.share(this.documents);
+    this.listen();
+  }
+
+  private listen(): void {
     this.stopListening();
-    const stops = [this.documents.events.on('change', () => this.draw()), this.documents.follow()];
+    const stops = [this.documents.events.on('change', () => this.draw()), this.documents.followSending()];
     this.stopListening = () => stops.forEach((stop) => stop());
   }
 
   setOffline(isOffline: boolean, cachingId?: string): void {
     this.content.setOffline(isOffline, cachingId);
   }
-  /** Id of the transaction to which files belong that were added without a network. */
+  /** Id of the transaction with which new files wait. */
   getCachingId(): string {
     return this.content.getCachingId();
   }
@@ -96,6 +105,11 @@ export class AttachmentsPlugin implements Plugin {
 
   private show(ui: VeltoPluginUI): Widget {
     this.ui = this.options.VIEW_ONLY ? 'VIEW' : ui;
+    // A host may dispose the plugin and show it again.
+    if (this.root.disposed) {
+      this.root = this.createRoot();
+      this.listen();
+    }
     this.root.element.classList.toggle('inCell', this.isTableCell);
     void this.load();
     return this.root;
@@ -110,32 +124,32 @@ export class AttachmentsPlugin implements Plugin {
       await documents.load(this.ui === 'ADD');
     } catch (error) {
       if (documents === this.documents && !root.disposed)
-        root.element.replaceChildren(...this.tellWithWayBack(messageOf(error)));
+        root.element.replaceChildren(...this.createRetryNote(messageOf(error)));
     }
   }
 
-  private tellWithWayBack(words: string): HTMLElement[] {
+  private createRetryNote(message: string): HTMLElement[] {
     const again = h('button', { type: 'button', onclick: () => void this.load() }, 'Try again');
-    return [h('span', { class: 'attachmentsNote', role: 'alert' }, words), again];
+    return [h('span', { class: 'attachmentsNote', role: 'alert' }, message), again];
   }
 
   protected draw(): void {
     const { LAYOUT: layout = 'THUMBNAIL' } = this.options;
     this.root.clear();
     if (this.documents.isPartial)
-      this.root.element.append(...this.tellWithWayBack('Earlier documents show when there is a network.'));
+      this.root.element.append(...this.createRetryNote('Earlier documents show when there is a network.'));
     if (layout !== 'THUMBNAIL') {
       this.root.add(
         new FeedLayout(this.documents, {
-          isEdited: this.ui !== 'VIEW',
-          cards: layout === 'CARD',
+          isEditable: this.ui !== 'VIEW',
+          asCards: layout === 'CARD',
           add: () => this.add(),
           open: (entry) => this.open(entry),
         }),
       );
       return;
     }
-    this.root.element.append(this.createStrip(), ...this.createNeeds());
+    this.root.element.append(this.createStrip(), ...this.createMissingNote());
   }
 
   private createStrip(): HTMLElement {
@@ -143,20 +157,22 @@ export class AttachmentsPlugin implements Plugin {
       MAX_WIDTH: width = '',
       THUMBNAIL_WIDTH = '',
       THUMBNAIL_HEIGHT = '',
-      ENABLE_SINGLE_IMAGE: single,
+      ENABLE_SINGLE_IMAGE: isSingleImage,
     } = this.options;
     const strip = h('div', { class: 'thumbnailView' });
     if (width && width !== '0px') strip.style.maxWidth = width;
     if (THUMBNAIL_WIDTH) strip.style.setProperty('--tile-width', THUMBNAIL_WIDTH);
     if (THUMBNAIL_HEIGHT) strip.style.setProperty('--tile-height', THUMBNAIL_HEIGHT);
     const shown = this.documents.shown;
-    const wanted = single ? shown.filter(({ fileType }) => contentTypeOf(fileType) === 'IMAGE').slice(0, 1) : shown;
-    strip.append(...wanted.map((entry) => this.tileOf(entry)));
-    if (this.ui === 'VIEW' && !wanted.length) return h('span', { class: 'attachmentsNote' }, 'No documents');
+    const entries = isSingleImage
+      ? shown.filter(({ fileType }) => contentTypeOf(fileType) === 'IMAGE').slice(0, 1)
+      : shown;
+    strip.append(...entries.map((entry) => this.tileOf(entry)));
+    if (this.ui === 'VIEW' && !entries.length) return h('span', { class: 'attachmentsNote' }, 'No documents');
     const canAdd = this.ui !== 'VIEW' && !this.documents.isFull;
     return h(
       'div',
-      { class: 'attachmentStrip' },
+      { class: 'attachmentStrip', id: 'AttachPlugin_initthmb_Pnl' },
       strip,
       ...(canAdd ? [(this.addControl ??= this.createAddControl())] : []),
     );
@@ -173,22 +189,29 @@ export class AttachmentsPlugin implements Plugin {
     const title = 'Add new attachment.';
     return h(
       'button',
-      { type: 'button', class: style, title, 'aria-label': title, onclick: () => this.add() },
+      {
+        type: 'button',
+        class: style,
+        id: 'AttachPlugin_initthmb_ImgAdd',
+        title,
+        'aria-label': title,
+        onclick: () => this.add(),
+      },
       icon(mdiPlus),
     );
   }
 
-  /** Which documents the record still lacks. */
-  private createNeeds(): HTMLElement[] {
+  /** Creates a note about required documents that are missing. */
+  private createMissingNote(): HTMLElement[] {
     if (this.ui === 'VIEW' || this.isTableCell || this.documents.isPartial) return [];
-    const lacking = this.documents.types.flatMap(({ docType, minAttachmentRequired: least }) => {
-      const missing = least - this.documents.countOf(docType);
+    const missingTypes = this.documents.types.flatMap(({ docType, minAttachmentRequired: minimum }) => {
+      const missing = minimum - this.documents.countOf(docType);
       return missing > 0 ? `${docType}: ${missing} more` : [];
     });
-    return lacking.length ? [h('p', { class: 'attachmentsNeeded' }, lacking.join(', '))] : [];
+    return missingTypes.length ? [h('p', { class: 'attachmentsNeeded' }, missingTypes.join(', '))] : [];
   }
 
-  private add(): void {
+  protected add(): void {
     const { DOC_TYPE = '' } = this.options;
     this.content.init({ DOC_TYPE, ATTACHED: this.documents.countOf() });
     this.content.share(this.documents);
@@ -219,7 +242,7 @@ export class AttachmentsPlugin implements Plugin {
 
   /** Reports a change of the list to page scripts, and the changed document to the host. */
   private onDone(event: DoneEvent): void {
-    if (event.action !== 'NONE') this.handlers.tellPage('FILE_ATTACH_HANDLER', this.newsOf(event));
+    if (event.action !== 'NONE') this.handlers.callPageHandler('FILE_ATTACH_HANDLER', this.pageDataOf(event));
     try {
       this.handlers.fire(event);
     } catch (error) {
@@ -228,20 +251,20 @@ export class AttachmentsPlugin implements Plugin {
   }
 
   /** Data about a change in the list, for page scripts. */
-  protected newsOf({ action, docId }: DoneEvent): Record<string, string | null> {
+  protected pageDataOf({ action, docId }: DoneEvent): Record<string, string | null> {
     return { DOC_ID: action === 'DELETE' ? null : docId, ACTION: action };
   }
 
-  /** Opens one document, whatever the listing holds. */
-  previewFile(docId: string, fileName: string, docType: string, swipes: boolean): void {
+  /** Opens a document that need not be in the list. With `canSwipe`, swipes lead to the record's other documents. */
+  previewFile(docId: string, fileName: string, docType: string, canSwipe: boolean): void {
     const viewer = new ContentPlugin();
-    const options = { ...this.options, VIEW_ONLY: true, SWIPE_NAVIGATION: swipes };
-    viewer.init(swipes ? options : { ...options, CONTENTS: [{ ID: docId, NAME: fileName }] });
+    const options = { ...this.options, VIEW_ONLY: true, SWIPE_NAVIGATION: canSwipe };
+    viewer.init(canSwipe ? options : { ...options, CONTENTS: [{ ID: docId, NAME: fileName }] });
     viewer.setPluginData({ docId, fileName, fileExt: extensionOf(fileName), docType });
     viewer.getViewUI();
   }
 
-  /** The pictures among the record's documents; only the first one where the options say so. */
+  /** Loads the record's documents and returns the pictures among them, or only the first one, as the options say. */
   async requestImagesInfoArray(): Promise<ImageInfo[]> {
     // Another record may be asked for before the answer comes.
     const { documents, options } = this;
@@ -255,13 +278,13 @@ export class AttachmentsPlugin implements Plugin {
     }));
   }
 
-  /** A picture of the record as an element of its own. */
+  /** Creates an image element for a picture of the record. */
   createImageElement(docId: string, fileType: string): HTMLImageElement {
-    const known = this.documents.documents.find(({ id }) => id === docId);
-    const entry = known ?? { id: docId, fileType };
+    const listed = this.documents.documents.find(({ id }) => id === docId);
+    const entry = listed ?? { id: docId, fileType };
     return h('img', {
       src: this.documents.addressOf(entry),
-      alt: known?.name ?? '',
+      alt: listed?.name ?? '',
       'data-doc-id': docId,
       'data-file-type': fileType,
     });

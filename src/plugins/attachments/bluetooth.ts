@@ -2,13 +2,13 @@ import { messageOf, writeLog } from '../../base/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
 import type { DocumentEntry } from '../../contract/index.ts';
 
-type Sent = Pick<DocumentEntry, 'id' | 'name' | 'fileType'>;
+type SentDocument = Pick<DocumentEntry, 'id' | 'name' | 'fileType'>;
 
-/** The part of the page that has the document. */
+/** Functions of the plugin that sends a document. */
 export interface Sender {
   userId(): string;
-  addressOf(document: Sent): string;
-  show(document: Sent): void;
+  addressOf(document: SentDocument): string;
+  show(document: SentDocument): void;
 }
 
 /** Data on the window with which the native shell repeats a transfer. */
@@ -20,11 +20,11 @@ const page = window as { btle?: Transfers };
 
 let sender: Sender | undefined;
 
-/** The shell gets the document by its address. No password goes along: it has the user's session. */
-const send = ({ id, name, fileType }: Sent, from: Sender) =>
+/** Lets the shell load and send a document. The password stays empty, because the shell has the user's session. */
+const send = ({ id, name, fileType }: SentDocument, from: Sender) =>
   nativeShell.exec('VideoPlayer', 'connect', [id, from.userId(), '', name, from.addressOf({ id, name, fileType })]);
 
-/** Repeats the last transfer. The shell may answer that the file is to be opened here. */
+/** Repeats the last transfer. If the shell answers "OpenFile", the document is opened on this device. */
 async function reconnect(): Promise<void> {
   const { DI: id, FN: name, FT: fileType } = page.btle?.globalVal ?? {};
   if (!id || !name || !fileType || !sender) return;
@@ -39,8 +39,8 @@ export function installBLEReconnect(): void {
   (page.btle ??= {}).reconnect ??= reconnect;
 }
 
-/** Hands a document to the device that is connected by Bluetooth. */
-export async function connectBLEDevice(document: Sent, from: Sender): Promise<void> {
+/** Sends a document to the device that is connected by Bluetooth. */
+export async function connectBLEDevice(document: SentDocument, from: Sender): Promise<void> {
   sender = from;
   (page.btle ??= {}).globalVal = { DI: document.id, FN: document.name, FT: document.fileType };
   try {

@@ -16,9 +16,9 @@ const columns: Record<string, { type: SorterType; text: (entry: DocumentEntry) =
 };
 
 interface FeedSettings {
-  isEdited: boolean;
-  /** Cards in place of rows. */
-  cards: boolean;
+  isEditable: boolean;
+  /** Whether the documents are shown as cards, not as rows. */
+  asCards: boolean;
   add(): void;
   open(entry: DocumentEntry): void;
 }
@@ -26,17 +26,17 @@ interface FeedSettings {
 const longestName = 30;
 const shorten = (name: string) => (name.length > longestName ? `${name.slice(0, longestName - 3)}...` : name);
 
-/** A type's count beside its limit; empty where there is none. */
-export function limitText(count: number, most: number): string {
-  if (most <= 0) return '';
-  return count ? `${count} Of ${most}` : `None of ${most}`;
+/** Describes the number of documents of a type beside its limit; empty if there is no limit. */
+export function limitText(count: number, maximum: number): string {
+  if (maximum <= 0) return '';
+  return count ? `${count} Of ${maximum}` : `None of ${maximum}`;
 }
 
-/** The record's documents as a list: ordered by one column, and in groups where the server defines document types. */
+/** List of the record's documents, ordered by one column. There is a group for each document type of the server. */
 export class FeedLayout extends Panel {
   private order: SortOrder = 'DESCENDING';
   private column = 'Date';
-  private readonly closed = new Set<string>();
+  private readonly closedTypes = new Set<string>();
   private readonly list = h('div', { class: 'feedView' });
   private readonly orderButton = h('button', { type: 'button', class: 'sortOrder' });
 
@@ -51,8 +51,8 @@ export class FeedLayout extends Panel {
 
   /** Creates the header with the button for a new document. */
   private drawHeaderPanel(): HTMLElement[] {
-    const { isEdited, add } = this.settings;
-    if (!isEdited || this.documents.isFull) return [];
+    const { isEditable, add } = this.settings;
+    if (!isEditable || this.documents.isFull) return [];
     const title = 'Add new attachment.';
     const attributes = {
       type: 'button',
@@ -89,8 +89,8 @@ export class FeedLayout extends Panel {
 
   private draw(entries: DocumentEntry[]): void {
     const { types } = this.documents;
-    const known = new Set(types.map(({ docType }) => docType));
-    const others = entries.filter(({ docType }) => !known.has(docType));
+    const typeNames = new Set(types.map(({ docType }) => docType));
+    const others = entries.filter(({ docType }) => !typeNames.has(docType));
     const groups = types.map((type) =>
       this.createGroup(
         type,
@@ -102,18 +102,18 @@ export class FeedLayout extends Panel {
   }
 
   private createEntries(entries: DocumentEntry[]): HTMLElement {
-    const style = this.settings.cards ? 'documentCards' : 'documentRows';
+    const style = this.settings.asCards ? 'documentCards' : 'documentRows';
     return h('div', { class: style }, ...entries.map((entry) => this.createRow(entry)));
   }
 
   private createGroup(type: DocumentType, entries: DocumentEntry[]): HTMLElement {
-    const { docType, minAttachmentRequired: least, maxAttachmentAllowed: most } = type;
-    const isOpen = !this.closed.has(docType);
+    const { docType, minAttachmentRequired: minimum, maxAttachmentAllowed: maximum } = type;
+    const isOpen = !this.closedTypes.has(docType);
     const toggle = () => {
-      if (!this.closed.delete(docType)) this.closed.add(docType);
+      if (!this.closedTypes.delete(docType)) this.closedTypes.add(docType);
       this.sortFeed(this.column);
     };
-    const lacks = entries.length < least;
+    const lacks = entries.length < minimum;
     const header = h(
       'button',
       {
@@ -122,11 +122,11 @@ export class FeedLayout extends Panel {
         'aria-expanded': isOpen ? 'true' : 'false',
         onclick: toggle,
       },
-      h('span', { class: `fullUIDocTypeHdrLbl ${least > 0 ? 'attachReq' : ''}` }, docType),
+      h('span', { class: `fullUIDocTypeHdrLbl ${minimum > 0 ? 'attachReq' : ''}` }, docType),
       h(
         'span',
         { class: `fullUIAttachCntLbl ${lacks ? 'fullUIAttachCntLbl-bgRed' : ''}` },
-        limitText(entries.length, most),
+        limitText(entries.length, maximum),
       ),
       icon(isOpen ? mdiChevronUp : mdiChevronDown),
     );
@@ -136,12 +136,12 @@ export class FeedLayout extends Panel {
   private createRow(entry: DocumentEntry): HTMLElement {
     const { id, name, fileType, docType, metadata, createdBy, createdAt, isDeleted } = entry;
     const age = getTimeSince(createdAt, 'dd-MMM-yy hh:mm a', documentDate);
-    const told = isLocalId(id) ? 'Not sent yet' : [createdBy, age].filter(Boolean).join('  -  ');
+    const origin = isLocalId(id) ? 'Not sent yet' : [createdBy, age].filter(Boolean).join('  -  ');
     return h(
       'button',
       {
         type: 'button',
-        class: this.settings.cards ? 'fullUICard' : 'fullUIFeed',
+        class: this.settings.asCards ? 'fullUICard' : 'fullUIFeed',
         docId: id,
         fileType,
         fileName: name,
@@ -155,7 +155,7 @@ export class FeedLayout extends Panel {
         'span',
         { class: 'documentTexts' },
         h('span', { class: 'fullUIDocTypeLbl' }, shorten(name)),
-        h('span', { class: 'fullUIAddUserLbl' }, isDeleted ? 'Deleted' : told),
+        h('span', { class: 'fullUIAddUserLbl' }, isDeleted ? 'Deleted' : origin),
       ),
     );
   }

@@ -13,7 +13,7 @@ const timeOf = (text: string): number => {
   }
 };
 
-/** Puts keys into the order of their texts. Those with equal texts keep theirs. */
+/** Sorts keys by their texts. Keys with equal texts stay in their order. */
 export class Sorter {
   constructor(
     private readonly type: SorterType,
@@ -21,9 +21,9 @@ export class Sorter {
   ) {}
 
   sort<Key>(texts: Map<Key, string>): Key[] {
-    const way = this.order === 'ASCENDING' ? 1 : -1;
+    const sign = this.order === 'ASCENDING' ? 1 : -1;
     const isDate = this.type === 'DATE';
-    const valued = [...texts].map(([key, text]) => [key, isDate ? timeOf(text) : text] as const);
-    return valued.sort(([, one], [, other]) => way * (one < other ? -1 : Number(one > other))).map(([key]) => key);
+    const valued = [...texts].map(([key, text]) => [key, isDate ? timeOf(text) : text.toLowerCase()] as const);
+    return valued.sort(([, one], [, other]) => sign * (one < other ? -1 : Number(one > other))).map(([key]) => key);
   }
 }

@@ -5,15 +5,15 @@ import { commonIcon } from '../../styles/icons/index.ts';
 import { contentTypeOf, isLocalId } from '../core/index.ts';
 import type { RecordDocuments } from '../documents/index.ts';
 
-/** A tile shows no more points than this, on the sharpest screen. */
-const mostPoints = 240;
+/** Longest side of a thumbnail in pixels. Also sharp screens show no more of a tile. */
+const maxPixels = 240;
 
-/** One picture at a time: a phone has no memory for several that come fresh from its camera. */
-let last: Promise<unknown> = Promise.resolve();
+/** Ends when the last thumbnail was drawn. They are drawn one by one, because large photos need much memory. */
+let lastDrawing: Promise<unknown> = Promise.resolve();
 
-async function drawSmall(file: Blob): Promise<string> {
+async function drawThumbnailImage(file: Blob): Promise<string> {
   const whole = await createImageBitmap(file);
-  const factor = Math.min(1, mostPoints / Math.max(whole.width, whole.height));
+  const factor = Math.min(1, maxPixels / Math.max(whole.width, whole.height));
   const canvas = h('canvas', { width: Math.round(whole.width * factor), height: Math.round(whole.height * factor) });
   const pen = canvas.getContext('2d')!;
   pen.imageSmoothingQuality = 'high';
@@ -22,26 +22,26 @@ async function drawSmall(file: Blob): Promise<string> {
   return canvas.toDataURL('image/jpeg', 0.8);
 }
 
-/** A small copy of a picture. The device notes it, so that the large one is not fetched again for a tile. */
-async function findSmall(documents: RecordDocuments, entry: DocumentEntry): Promise<string> {
-  const { notes } = documents.surroundings.store;
+/** Returns the thumbnail of a picture. It is stored, so that the large picture is not loaded again for a tile. */
+async function findThumbnail(documents: RecordDocuments, entry: DocumentEntry): Promise<string> {
+  const { texts } = documents.surroundings.store;
   const name = `THUMBNAIL_${entry.id}`;
-  const noted = await notes.find(name);
-  if (noted) return noted;
-  const drawn = last.then(async () => drawSmall(await documents.read(entry)));
-  last = drawn.catch(() => {});
-  const small = await drawn;
-  if (!isLocalId(entry.id)) await notes.keep(name, small);
-  return small;
+  const stored = await texts.find(name);
+  if (stored) return stored;
+  const drawing = lastDrawing.then(async () => drawThumbnailImage(await documents.read(entry)));
+  lastDrawing = drawing.catch(() => {});
+  const thumbnail = await drawing;
+  if (!isLocalId(entry.id)) await texts.save(name, thumbnail);
+  return thumbnail;
 }
 
-/** Elements to clone. A record may need hundreds of each, and cloning is much faster than creating them. */
-const patterns = new Map<string, HTMLElement>();
+/** Elements to clone, by name. A record may need hundreds of each, and cloning is much faster than creating them. */
+const templates = new Map<string, HTMLElement>();
 
 function copyOf<E extends HTMLElement>(name: string, create: () => E): E {
-  const pattern = patterns.get(name) ?? create();
-  patterns.set(name, pattern);
-  return pattern.cloneNode(true) as E;
+  const template = templates.get(name) ?? create();
+  templates.set(name, template);
+  return template.cloneNode(true) as E;
 }
 
 /** Draws the thumbnail of a document: the picture itself, or an icon for other kinds of files. */
@@ -49,11 +49,11 @@ export function drawThumbnail(documents: RecordDocuments, entry: DocumentEntry):
   const type = contentTypeOf(entry.fileType);
   const image = copyOf(`picture ${type}`, () => h('img', { class: 'tilePicture', src: commonIcon(type).uri, alt: '' }));
   if (type !== 'IMAGE') return image;
-  findSmall(documents, entry).then(
+  findThumbnail(documents, entry).then(
     (address) => {
       image.src = address;
       image.classList.add('isPhoto');
-      // A square shows nothing of a signature but its middle.
+      // A square tile would show only the middle of a signature.
       image.decode().then(
         () => image.classList.toggle('isLong', image.naturalWidth > 1.8 * image.naturalHeight),
         () => {},
@@ -83,7 +83,7 @@ export function createTile(documents: RecordDocuments, entry: DocumentEntry, ope
   tile.addEventListener('click', open);
   tile.append(drawThumbnail(documents, entry));
   if (!isImage) {
-    const label = copyOf('name', () => h('span', { class: 'tileName' }));
+    const label = copyOf('name', () => h('span', { class: 'tileName wordWrap' }));
     label.textContent = name;
     tile.append(label);
   }

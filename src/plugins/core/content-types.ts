@@ -1,6 +1,4 @@
-/**
- * Kinds of content, with the words for them and their file types. The first kind that holds a file type is its kind.
- */
+/** Content types with their captions and file types. A file type of several content types belongs to the first one. */
 const kinds = {
   IMAGE: { text: 'Image', files: ['PNG', 'JPG', 'GIF', 'JPEG', 'BMP'] },
   AUDIO: { text: 'Audio', files: ['MP3', 'AAC', 'AIFF', 'WAV', 'MP4A', 'AA'] },
@@ -24,7 +22,7 @@ export type ContentType = keyof typeof kinds;
 export type FileType = (typeof kinds)[ContentType]['files'][number];
 
 export const contentTypes = Object.keys(kinds) as ContentType[];
-/** In the order that page scripts number them by. */
+/** All file types. Page scripts number them in this order. */
 export const fileTypes: readonly FileType[] = [
   'PNG', 'JPG', 'JPEG', 'GIF', 'BMP', 'MP3', 'AAC', 'AIFF', 'WAV', 'MP4A', 'AA', 'MP4', 'AVI', 'FLV', 'SWF', 'MPG',
   'MPEG', 'MKV', 'PDF', 'TXT', 'DOC', 'DOCX', 'XLS', 'XLSX', 'PPT', 'ODT', 'ODS', 'ODP', 'ZIP', 'USDZ', 'DAE', 'SFB',
@@ -39,9 +37,9 @@ export function setFileTypes(type: ContentType, files: readonly FileType[]): voi
 }
 export const fileTypesOf = (type: ContentType): readonly FileType[] => filesOf.get(type) ?? [];
 
-const find = <Name extends string>(names: readonly Name[], text: string | null | undefined): Name | undefined => {
-  const wanted = text?.trim().toUpperCase();
-  return names.find((name) => name === wanted);
+const findByName = <Name extends string>(names: readonly Name[], text: string | null | undefined): Name | undefined => {
+  const upperCase = text?.trim().toUpperCase();
+  return names.find((name) => name === upperCase);
 };
 
 /** Extension of a file name; empty when there is none. */
@@ -49,7 +47,8 @@ export const extensionOf = (fileName: string): string =>
   fileName.includes('.') ? fileName.slice(fileName.lastIndexOf('.') + 1) : '';
 
 /** Finds a file type by an extension in any letter case. */
-export const fileTypeOf = (extension: string | null | undefined): FileType | undefined => find(fileTypes, extension);
+export const fileTypeOf = (extension: string | null | undefined): FileType | undefined =>
+  findByName(fileTypes, extension);
 
 export function contentTypeOf(extension: string | null | undefined): ContentType | undefined {
   const file = fileTypeOf(extension);
@@ -58,9 +57,10 @@ export function contentTypeOf(extension: string | null | undefined): ContentType
 export const contentTypeOfName = (fileName: string): ContentType | undefined => contentTypeOf(extensionOf(fileName));
 
 /** A content type by its name in any letter case. */
-export const findContentType = (name: string | null | undefined): ContentType | undefined => find(contentTypes, name);
+export const findContentType = (name: string | null | undefined): ContentType | undefined =>
+  findByName(contentTypes, name);
 
-/** The words for a content type; a name that is none stays as it is. */
+/** Returns the caption of a content type; an unknown name is returned as it is. */
 export function contentTypeText(name: string): string {
   const type = findContentType(name);
   return type ? kinds[type].text : name;

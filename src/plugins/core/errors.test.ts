@@ -19,6 +19,6 @@ test.each([
     'E~SEP~Session timeout, can not continue.',
   ],
   ['a document that is none', 'ERR_MSG :INVALID_DOCUMENT', 'E~SEP~'],
-])('the server tells of %s', (_, answer, told) => {
-  expect(parseServerError(answer, true)).toBe(told);
+])('the server tells of %s', (_, answer, error) => {
+  expect(parseServerError(answer, true)).toBe(error);
 });

@@ -3,7 +3,7 @@ import { tellsSessionEnd } from '../../contract/index.ts';
 
 const invalidDocument = 'ERR_MSG :INVALID_DOCUMENT';
 const invalidAccess = '<description><![CDATA[INVALID_ACCESS]]></description>';
-const partsOfMessage: Record<string, string> = { message: 'Message : %\n', description: 'Description : %' };
+const partTemplates: Record<string, string> = { message: 'Message : %\n', description: 'Description : %' };
 
 /**
  * Reads the error in an answer of the document servlet: its type and message, or null when there is none. The type "W"
@@ -19,7 +19,7 @@ export function readServerError(text: string): { type: string; message: string }
   try {
     const [error] = parseXml(rest).getElementsByTagName('error');
     const message = [...(error?.children ?? [])].map(({ tagName, textContent }) =>
-      (partsOfMessage[tagName] ?? '').replace('%', () => textContent ?? ''),
+      (partTemplates[tagName] ?? '').replace('%', () => textContent ?? ''),
     );
     return { type: error?.getAttribute('type') || 'E', message: message.join('') };
   } catch {
@@ -27,14 +27,16 @@ export function readServerError(text: string): { type: string; message: string }
   }
 }
 
-/** The message alone, or with its type in front where warnings are told apart. */
+/**
+ * Returns the message of an error in an answer, on request with its type in front: "W~SEP~MESSAGE"; null without one.
+ */
 export function parseServerError(text: string, withType = false): string | null {
   const error = readServerError(text);
   return error && (withType ? `${error.type}~SEP~${error.message}` : error.message);
 }
 
-/** Throws with the message where an answer holds an error. */
-export function refuseServerError(text: string): string {
+/** Returns an answer that holds no error; otherwise throws its message. */
+export function throwIfServerError(text: string): string {
   const error = readServerError(text);
   if (error) throw new Error(error.message || 'The server has refused this.');
   return text;

@@ -1,5 +1,5 @@
 import { isTrue, nullToEmpty } from '../../base/index.ts';
-import { contentTypes, findContentType, type ContentType } from './content-types.ts';
+import { findContentType, type ContentType } from './content-types.ts';
 
 /** How the attachments plugin lays out a record's documents. */
 export const layouts = ['THUMBNAIL', 'FULLVIEW', 'FEED', 'CARD'] as const;
@@ -23,16 +23,16 @@ const flag = (code: string): Key<boolean> => ({ code, read: isTrue });
 const number = (code: string): Key<number> => ({
   code,
   read(value) {
-    const given = nullToEmpty(value).trim();
-    if (!/^-?\d+$/.test(given)) throw new Error(`"${given}" is no whole number`);
-    return Number(given);
+    const digits = nullToEmpty(value).trim();
+    if (!/^-?\d+$/.test(digits)) throw new Error(`"${digits}" is no whole number`);
+    return Number(digits);
   },
 });
-/** An option that is stored for page scripts. No plugin reads it. */
-const carried = (code: string): Key<unknown> => ({ code, read: (value) => value });
-const oneOf = <Name extends string>(code: string, names: readonly Name[], otherwise: Name): Key<Name> => ({
+/** An option that page scripts may set, although no plugin reads it. */
+const unread = (code: string): Key<unknown> => ({ code, read: (value) => value });
+const oneOf = <Name extends string>(code: string, names: readonly Name[], fallback: Name): Key<Name> => ({
   code,
-  read: (value) => names.find((name) => name === String(value)) ?? otherwise,
+  read: (value) => names.find((name) => name === String(value)) ?? fallback,
 });
 const object = (code: string): Key<Record<string, unknown>> => ({
   code,
@@ -41,7 +41,7 @@ const object = (code: string): Key<Record<string, unknown>> => ({
 
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : nullToEmpty(value).split(','));
 
-/** Every key that a plugin may be given, in the order that page scripts number them by. */
+/** All options of the plugins. Page scripts number them in this order. */
 export const metadataKeys = {
   OBJ_NAME: text('OBJ_NAME'),
   REF_SERIES: text('REF_SER'),
@@ -53,15 +53,15 @@ export const metadataKeys = {
   USER_NAME: text('USER_NAME'),
   /** Document type of new files. */
   DOC_TYPE: text('DOC_TYPE'),
-  FILE_TYPE: carried('FT'),
+  FILE_TYPE: unread('FT'),
   /** Kinds of files that may be added. */
   CONTENT_TYPE: {
     code: 'CT',
     read: (value) => listOf(value).flatMap((name) => findContentType(String(name)) ?? []),
   } as Key<ContentType[]>,
-  AUTO_OPEN: carried('AUTO_OPEN'),
+  AUTO_OPEN: unread('AUTO_OPEN'),
   MIN_REQUIRED: number('MIN_REQ'),
-  /** 0: as many as one likes. */
+  /** Greatest number of documents; 0 for no limit. */
   MAX_ALLOWED: number('MAX_AWD'),
   LAYOUT: oneOf('LAYOUT', layouts, 'THUMBNAIL'),
   /** A CSS length; "0px" for no limit. */
@@ -73,11 +73,11 @@ export const metadataKeys = {
   SWIPE_NAVIGATION: flag('SWIPE_NAV'),
   /** How many files the record has already. */
   ATTACHED: number('ATTACHED'),
-  MAX_UPLOAD_IMAGE_MB: carried('MUIMB'),
+  MAX_UPLOAD_IMAGE_MB: unread('MUIMB'),
   MULTIPLE_FILE_SELECTION: flag('MFSEL'),
   HIDE_GALLARY: flag('HGLRY'),
   IS_PROFILE_IMAGE: flag('IPFIMG'),
-  DISABLE_IMAGE_STRETCHING: carried('DISIMGSTRCH'),
+  DISABLE_IMAGE_STRETCHING: unread('DISIMGSTRCH'),
   COMMENTS_MAX_LEVELS: number('CMT_MX_LVL'),
   COMMENTS_INITIAL_LOAD: number('CMTINILD'),
   /** A ZIP or video document that is viewed is offered to a Bluetooth device too. */
@@ -85,7 +85,7 @@ export const metadataKeys = {
   ENABLE_IMAGE_CACHING: flag('ENAIMGCAHN'),
   ENABLE_SINGLE_IMAGE: flag('ESI'),
   POST_DESCRIPTION: text('POST_DESCRIPTION'),
-  POST_DESCR: carried('POST_DESCR'),
+  POST_DESCR: unread('POST_DESCR'),
   DOC_IDS: text('DOC_IDS'),
   ATTACHMENTS: text('ATTACHMENTS'),
   GROUP_ID: text('GROUP_ID'),
@@ -108,21 +108,21 @@ export const metadataKeys = {
   /** "Y" or "R": a document that is viewed alone is also saved to the user's documents. */
   AUTO_DOWNLOAD: text('AUTO_DOWNLOAD'),
   MODULE_NAME: text('MODULE_NAME'),
-  FILE_UPLOADING: carried('FILE_UPLOADING'),
-  FILE_DOWNLOADING: carried('FILE_DOWNLOADING'),
-  BACKGROUND_UPLOAD: carried('BACKGROUND_UPLOAD'),
+  FILE_UPLOADING: unread('FILE_UPLOADING'),
+  FILE_DOWNLOADING: unread('FILE_DOWNLOADING'),
+  BACKGROUND_UPLOAD: unread('BACKGROUND_UPLOAD'),
   /** Further parameters of the plugin's requests. */
   EXTRA_REQUEST_DATA: object('EXTRA_REQUEST_DATA'),
-  EXPIRY_DATE_REQUIRED: carried('EXP_DATE'),
-  CACHE_OPT: carried('CACHE_OPT'),
-  REF_DESCR_PLACEHOLDER: carried('REF_DESCR_PLACEHOLDER'),
-  IS_CLM: carried('IS_CLM'),
+  EXPIRY_DATE_REQUIRED: unread('EXP_DATE'),
+  CACHE_OPT: unread('CACHE_OPT'),
+  REF_DESCR_PLACEHOLDER: unread('REF_DESCR_PLACEHOLDER'),
+  IS_CLM: unread('IS_CLM'),
   /** "N": files marked as deleted stay in the list. */
   REMOVE_DELETED: oneOf('REMOVE_DELETED', ['Y', 'N'], 'Y'),
-  FULL_SCREEN: carried('FULL_SCR'),
+  FULL_SCREEN: unread('FULL_SCR'),
   /** Lists menu images only. */
   IS_CUSTOM_MENU_IMAGE: flag('IS_CUSTOM_MENU_IMAGE'),
-  RESOLUTION: carried('RESOLUTION'),
+  RESOLUTION: unread('RESOLUTION'),
 };
 
 export type MetadataKey = keyof typeof metadataKeys;
@@ -138,6 +138,3 @@ export function readOptions(values: Iterable<[MetadataKey, unknown]>): PluginOpt
   for (const [name, value] of values) options[name] = metadataKeys[name].read(value);
   return options as PluginOptions;
 }
-
-/** Every kind of content that a user may pick a file of. */
-export const pickableTypes = contentTypes.filter((type) => type !== 'ANY_TYPE');

@@ -2,7 +2,7 @@ import type { Widget } from '../../kit/index.ts';
 import type { DocumentEntry } from '../../contract/index.ts';
 import type { PluginOptions } from './options.ts';
 
-/** Which of a plugin's screens was built last. */
+/** The screens of a plugin. */
 export const pluginScreens = ['ADD', 'EDIT', 'VIEW'] as const;
 export type VeltoPluginUI = (typeof pluginScreens)[number];
 
@@ -13,33 +13,34 @@ export type Action = (typeof actions)[number];
 export interface DoneEvent {
   action: Action;
   docId: string;
-  /** Document that a replace has put aside; empty otherwise. */
+  /** Id of the replaced document; empty for other actions. */
   previousId: string;
   docType: string;
   fileName: string;
   /** Extension of the name. */
   fileType: string;
-  /** A picture as a data address; null for other files. */
+  /** Address or data URL of a picture; null for other files. */
   fileUrl: string | null;
   /** The server's data about the document; null after a delete. */
   document: DocumentEntry | null;
-  /** What the assistant's camera has seen in the picture; missing for other files. */
-  seen?: string;
+  /** Description that the assistant's camera gives of its picture; missing for other files. */
+  cameraText?: string;
 }
 
-/** Hears of each file that has been added, replaced or deleted. */
+/** The host's functions for events of a plugin. */
 export interface DoneHandler {
+  /** Called after a document was added, replaced, changed or deleted. */
   onDone(event: DoneEvent): void;
-  /** The user has left a document that he opened. `since` is when, in milliseconds since 1970. */
-  onViewed?(document: DocumentEntry, since: number): void;
+  /** Called when the user leaves a document. `openedAt` is when he opened it, in milliseconds since 1970. */
+  onViewed?(document: DocumentEntry, openedAt: number): void;
 }
 
 export const handlerTypes = ['DONE_HANDLER', 'FILE_ATTACH_HANDLER'] as const;
 export type HandlerType = (typeof handlerTypes)[number];
-/** A page script's function: it gets one object of texts. */
-export type PageHandler = (news: Record<string, string | null>) => void;
+/** A page script's function for events of a plugin. */
+export type PageHandler = (data: Record<string, string | null>) => void;
 
-/** One document that a content plugin is opened with. */
+/** The document that a content plugin shows first. */
 export interface PluginData {
   fileUrl?: string;
   fileName?: string;
@@ -47,11 +48,11 @@ export interface PluginData {
   fileExt?: string;
   /** "I" a picture, "O" any other document. */
   fileType?: string;
-  /** Begins with "#" as long as only the device has the document. */
+  /** Begins with "#" while the document waits on the device. */
   docId?: string;
   docType?: string;
   docMetaData?: string;
-  /** With any value, the document opens in an app of the device. */
+  /** With any value, also an empty one, the popup shows only the document's name. A tap opens it in an app. */
   COIN?: string;
 }
 
@@ -64,9 +65,9 @@ export interface Plugin {
   init(options: PluginOptions): void;
   /** Screen for a new record. */
   getAddUI(): Widget;
-  /** Screen for a saved record. */
-  getEditUI(): Widget;
-  getViewUI(): Widget;
+  /** Screen for a saved record; null when the plugin has none. */
+  getEditUI(): Widget | null;
+  getViewUI(): Widget | null;
   /** Lets the plugin work without the server. New files are stored on the device. */
   setOffline(offline: boolean): void;
   /** Sets the handler of a type, in place of the one before. */
@@ -87,10 +88,15 @@ export class Handlers {
   fire(event: DoneEvent): void {
     this.done?.onDone(event);
   }
-  tellViewed(document: DocumentEntry, since: number): void {
-    this.done?.onViewed?.(document, since);
+  fireViewed(document: DocumentEntry, openedAt: number): void {
+    this.done?.onViewed?.(document, openedAt);
   }
-  tellPage(type: HandlerType, news: Record<string, string | null>): void {
-    this.byType.get(type)?.(news);
+  /** Calls the function of a page script. Its errors are reported to the browser and do not stop the plugin. */
+  callPageHandler(type: HandlerType, data: Record<string, string | null>): void {
+    try {
+      this.byType.get(type)?.(data);
+    } catch (error) {
+      reportError(error);
+    }
   }
 }

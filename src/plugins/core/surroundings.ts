@@ -1,114 +1,115 @@
 import type { Events } from '../../base/index.ts';
 import type { Answer, DocumentEntry, DocumentType, FileRestrictions } from '../../contract/index.ts';
 import type { Widget } from '../../kit/index.ts';
+import type { ContentType } from './content-types.ts';
 import type { PluginOptions } from './options.ts';
 import type { PickedFile } from './picked-file.ts';
 
-/** Names a record of the suite, as the place where its documents are kept. */
-export interface RecordPlace {
+/** Identifies the record of the suite to which documents belong. */
+export interface RecordIds {
   objName: string;
   refSeries: string;
   refId: string;
 }
 
-/** Data that is sent with a file. */
-export interface FileDetails {
+/** Details of a document in the form in which they are sent with its file. */
+export interface SentDetails {
   docType: string;
   description: string;
   /** JSON text of the document type's own fields. */
   metadata: string;
-  /** Last day on which the document holds, in the display format; empty for none. */
+  /** Last day on which the document is valid, in the display format; empty for no limit. */
   expiresOn: string;
   mayDownload: boolean;
 }
 
-/** The user's entries for a document that he adds. */
-export interface Details extends Pick<FileDetails, 'description' | 'expiresOn' | 'mayDownload'> {
+/** Details of a document as the user enters them. */
+export interface EnteredDetails extends Pick<SentDetails, 'description' | 'expiresOn' | 'mayDownload'> {
   /** Values of the document type's own fields, by name. */
   fields: Record<string, string>;
 }
 
-/** A request of a plugin. */
-export interface DocumentQuestion {
+/** A request of a plugin to the suite. The app passes it to `askSuite`, so its fields are those of `SuiteQuestion`. */
+export interface PluginRequest {
   /** Path below the suite's folder. */
   servlet: string;
   /** Values as they are: each is encoded once, where the request is written. */
   parameters?: Record<string, string | number | boolean | null | undefined>;
   /** The default is GET, or POST for a form. */
   method?: 'GET' | 'POST';
-  /** A file on its way to the suite. The parameters travel in the address then. */
+  /** A form with the file to upload. The parameters are then part of the address. */
   form?: FormData;
-  /** Hears which part of the form has been sent, from 0 to 1. */
-  onProgress?: (part: number) => void;
-  /** Takes the request to the suite in another way than the page's own; the parameters travel in the address. */
-  carry?: (address: string) => Promise<Answer>;
-  /** The caller tells the user what went wrong. */
+  /** Called with the fraction of the form that has been sent, from 0 to 1. */
+  onProgress?: (fraction: number) => void;
+  /** Sends the request instead of the page. By this, the device sends large files. */
+  sendBy?: (address: string, transfer: Pick<PluginRequest, 'signal' | 'onProgress'>) => Promise<Answer>;
+  /** The request shows no busy indicator and no message. Only the caller learns of a failure. */
   quiet?: boolean;
   signal?: AbortSignal;
 }
 
-/** Texts that the device keeps by name, so that they are there without a network. */
-export interface Notes {
+/** Texts that are stored on the device by name, for use without a network. */
+export interface StoredTexts {
   find(name: string): Promise<string | null>;
-  keep(name: string, text: string): Promise<void>;
-  drop(name: string): Promise<void>;
+  save(name: string, text: string): Promise<void>;
+  remove(name: string): Promise<void>;
 }
 
-/** Files that wait on the device for the server. Their ids begin with "#". */
+/** Files that are saved on the device and not sent yet. Their ids begin with "#". */
 export interface WaitingFiles {
-  /** Reports the server's id for a document that waited on this device. */
+  /** Reports that a waiting file was sent, with the id that the server has given it. */
   readonly events: Events<{ sent: { localId: string; docId: string } }>;
   /**
-   * Keeps a file until the server has it, and gives its id. It is safe when this has resolved. A file with the empty
-   * transaction goes to the server by itself.
+   * Stores a file until the server has it, and returns its id. Once this resolves, the file is on the device. A file
+   * with the empty `transaction` is sent with the next sync, any other one after its transaction.
    */
-  add(file: PickedFile, place: RecordPlace, details: FileDetails, transaction: string): Promise<string>;
-  list(place: RecordPlace): Promise<DocumentEntry[]>;
-  change(localId: string, details: Partial<FileDetails>): Promise<void>;
+  add(file: PickedFile, record: RecordIds, details: SentDetails, transaction: string): Promise<string>;
+  list(record: RecordIds): Promise<DocumentEntry[]>;
+  change(localId: string, details: Partial<SentDetails>): Promise<void>;
   /** Removes a file. False when it is no longer on the device, because another page has sent it. */
   remove(localId: string): Promise<boolean>;
 }
 
-/** Documents on the device. */
+/** The documents, and the texts about them, that are stored on the device. */
 export interface DocumentStore {
-  /** Lists and document types as the server has told them last. */
-  notes: Notes;
-  /** The file of a document that waits, or of which the device has a copy; null without one. */
+  /** The server's last lists of documents and document types, and thumbnails. */
+  texts: StoredTexts;
+  /** Reads a waiting file or the copy of a document; null if the device has neither. */
   read(docId: string): Promise<Blob | null>;
-  /** Path of a document's file; null when it is not on the device. */
+  /** Finds the path of a document's file; null if it is not on the device. */
   findPath(docId: string): Promise<string | null>;
-  /** Keeps a copy of a document that the user sees. Without room for it the document is shown all the same. */
-  keepCopy(docId: string, fileName: string, content: Blob): Promise<void>;
-  /** Missing when files can only be sent at once. */
+  /** Stores a copy of a document that the user views. Does not reject when the device is full. */
+  saveCopy(docId: string, fileName: string, content: Blob): Promise<void>;
+  /** Missing where files cannot wait, so that each must be sent at once. */
   waiting?: WaitingFiles;
-  /** Whether copies of all kinds stay, so that each document that was opened is there without a network. */
-  readonly keepsAll?: boolean;
+  /** Whether copies of all kinds of documents are stored. Otherwise the device has copies of pictures only. */
+  readonly keepsAllKinds?: boolean;
 }
 
-export interface DetailSettings {
-  /** Tells the inputs of several documents apart. */
+export interface DetailFormSettings {
+  /** Id of the document or file. It is part of the inputs' ids, because a page may show several forms. */
   id: string;
   objName: string;
   type: DocumentType | undefined;
   restrictions: FileRestrictions;
-  /** Whether the host wants descriptions. */
-  isDescribed: boolean;
+  /** Whether the form has an input for the description. */
+  hasDescription: boolean;
   readOnly?: boolean;
 }
 
-/** Inputs for the user's entries about one document. Every change is written to the details at once. */
+/** Form for the details of one document. Each change is written to its `EnteredDetails` at once. */
 export interface DetailForm extends Widget {
   readonly isEmpty: boolean;
   /** Shows values that were changed elsewhere, for instance by the server. */
   refresh(): void;
   /**
-   * Waits until typed names that were not picked are replaced by their records. Resolves to false when a text matches
-   * none; its field shows the error.
+   * Replaces typed names by the records that they name. Resolves to false when a name matches no record; its field then
+   * shows the error.
    */
-  settle?(): Promise<boolean>;
+  resolveNames?(): Promise<boolean>;
 }
 
-/** Cuts a picture, which fills a place of the page. */
+/** Tool by which the user chooses the part of a picture to keep. */
 export interface CropTool {
   /** Positive steps make the picture larger. */
   zoom(step: number): void;
@@ -120,7 +121,7 @@ export interface CropTool {
   dispose(): void;
 }
 
-/** Parts of a popup's header. The buttons also work in the native shell's header. */
+/** Parts of a popup's header. The buttons also work in the native shell's bar. */
 export interface HeaderParts {
   left: HTMLElement;
   title: string;
@@ -128,53 +129,69 @@ export interface HeaderParts {
 }
 
 /**
- * Functions that a plugin needs from the page around it. Each plugin has its own set, made from its options, because
- * server and user may differ.
+ * Functions that a plugin needs from the page around it. In the app, all plugins share one set. On other pages each has
+ * its own, made from its options, because server and user may differ.
  */
 export interface Surroundings {
-  /** Gives the suite's answer; throws a `SuiteFailure` where there is none that can be used. */
-  ask(question: DocumentQuestion): Promise<string>;
-  askFile(question: DocumentQuestion): Promise<Blob>;
+  /** Asks the suite and returns the text of its answer. Throws a `SuiteFailure` if no usable answer comes. */
+  ask(request: PluginRequest): Promise<string>;
+  askFile(request: PluginRequest): Promise<Blob>;
   /** Address of a picture or a page of the suite. */
-  addressOf(servlet: string, parameters?: DocumentQuestion['parameters']): string;
-  /** Tells the user what went wrong, unless he knows. */
-  tell(error: unknown): void;
+  addressOf(servlet: string, parameters?: PluginRequest['parameters']): string;
+  /** Shows an error to the user, unless he has seen it already. */
+  showError(error: unknown): void;
   isOffline(): boolean;
   /** Id of the signed-in user. */
   userId(): string;
   /** Position of the device; null when it is unknown or must not be sent. */
-  position(): Promise<{ latitude: number; longitude: number } | null>;
+  position(): Promise<{ latitude: number; longitude: number; altitude?: string } | null>;
   store: DocumentStore;
   /** Loads the style sheets of the document screens, and the code that `createDetailForm` needs. */
   prepare(): Promise<void>;
-  createDetailForm(details: Details, settings: DetailSettings): DetailForm;
-  /** Another tool for cutting pictures than the plugins' own; null where the page has none. */
-  openCropper?(place: HTMLElement, picture: HTMLImageElement): CropTool | null;
+  createDetailForm(details: EnteredDetails, settings: DetailFormSettings): DetailForm;
+  /** Opens the page's own tool for cutting pictures. Where it is missing or returns null, the plugins use theirs. */
+  openCropper?(container: HTMLElement, picture: HTMLImageElement): CropTool | null;
   /**
-   * Calls `take` for each file that another device of the user has sent, and gives a function that stops this. Missing
-   * when the page has no connection to the suite for it.
+   * Calls `onDocument` for each document that another device of the user has sent, and returns a function that stops
+   * this. The text is the document's XML, followed by "~NAME~TYPE". Missing where the page gets no such messages.
    */
-  listenToPhone?(take: (text: string) => void): () => void;
-  /** Whether an archive's pages lie under its id alone, else under its id and name. */
+  listenToPhone?(onDocument: (text: string) => void): () => void;
+  /** Missing in the app, whose popup shows all documents that it can. */
+  readonly viewerRules?: ViewerRules;
+  /**
+   * Whether the server unpacks an archive of web pages to extractedFiles/ID. Otherwise it uses extractedFiles/ID/NAME.
+   */
   readonly isUnpackedById?: boolean;
   /**
-   * Shows a popup's header in the native shell's bar; null gives the bar back. False when there is no such bar, and the
-   * popup draws its own header.
+   * Shows a popup's header in the native shell's bar; null ends this. Returns false if there is no such bar, so that
+   * the popup must draw its own header.
    */
-  lendHeaderBar(parts: HeaderParts | null): boolean;
+  showInShellBar(parts: HeaderParts | null): boolean;
 }
 
-let create: ((options: PluginOptions) => Surroundings) | undefined;
+/** Rules of a page whose viewer differs from the app's. */
+export interface ViewerRules {
+  /** Whether a popup closes by a cross. "Back" then only leads to the popup's previous page. */
+  hasCross: boolean;
+  /** Whether swipes lead from picture to picture only. Other documents are then shown alone. */
+  swipesPicturesOnly: boolean;
+  /** Content types that open in viewers of the device. The popup shows only the names of such documents. */
+  onDevice: readonly ContentType[];
+  /** Ids of elements that are hidden in the server's page for an office file. */
+  hiddenInFrames: readonly string[];
+}
+
+let createSurroundings: ((options: PluginOptions) => Surroundings) | undefined;
 
 /**
  * Registers the function that creates the surroundings of the plugins. The app or module that hosts the plugins calls
  * this once.
  */
-export function hostPlugins(createSurroundings: (options: PluginOptions) => Surroundings): void {
-  create = createSurroundings;
+export function hostPlugins(create: (options: PluginOptions) => Surroundings): void {
+  createSurroundings = create;
 }
 
 export function surroundingsOf(options: PluginOptions): Surroundings {
-  if (!create) throw new Error('Nobody has told the plugins where they are.');
-  return create(options);
+  if (!createSurroundings) throw new Error('hostPlugins has not been called.');
+  return createSurroundings(options);
 }

@@ -1,30 +1,29 @@
 import { messageOf } from '../../base/index.ts';
 import { DeviceFileUtil, hasNativeShell } from '../../bridges/index.ts';
-import { documentServlet, SuiteFailure, tellUpload, uploadNews, type Upload } from '../../contract/index.ts';
+import { documentServlet, SuiteFailure, updateUpload, uploadNews, type Upload } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
 import { readServerError } from './errors.ts';
 import type { PickedFile } from './picked-file.ts';
-import type { DocumentQuestion, Surroundings } from './surroundings.ts';
+import type { PluginRequest, Surroundings } from './surroundings.ts';
 
-type Parameters = NonNullable<DocumentQuestion['parameters']>;
+type Parameters = NonNullable<PluginRequest['parameters']>;
 
 /** A file with the parameters of its requests. */
 export interface FileWrapper {
   file: PickedFile;
-  /** Parameters of the request that carries the file, or the link to a document that the suite has. */
+  /** Parameters of the request that uploads the file, or that links a document that the suite already has. */
   upload: Parameters;
-  /** Parameters of the second request, which makes a document of the file; null when one request is enough. */
+  /** Parameters of the second request, which turns the uploaded file into a document; null if there is none. */
   commit: Parameters | null;
 }
 
 export interface UploadHandlers {
   start?(file: PickedFile): void;
-  /** In percent. */
   progress?(file: PickedFile, percent: number): void;
   /** Called with the server's answer. If it rejects, the file counts as failed. */
   done?(file: PickedFile, answer: string): void | Promise<void>;
   /** Decides whether a file is sent in spite of the server's warning. By default, the user is asked. */
-  passes?(warning: string): Promise<boolean>;
+  confirmWarning?(warning: string): Promise<boolean>;
 }
 
 export interface UploadSummary {
@@ -32,13 +31,13 @@ export interface UploadSummary {
   failed: { file: PickedFile; error: string; cause: unknown }[];
 }
 
-/** The name up to its last dot, and what stands behind it; a name without a dot is all type. */
+/** Splits a file name at its last dot. A name without a dot counts as the type. */
 function nameParts(name: string): { userFileName: string; userFileType: string } {
   const dot = name.lastIndexOf('.');
   return { userFileName: name.slice(0, Math.max(0, dot)), userFileType: name.slice(dot + 1) };
 }
 
-const hundredths = (part: number) => Math.round(part * 10_000) / 100;
+const percentOf = (fraction: number) => Math.round(fraction * 10_000) / 100;
 
 const aboutFile = ({ name, size, fileType }: PickedFile): Partial<Upload> => ({
   name,
@@ -46,11 +45,11 @@ const aboutFile = ({ name, size, fileType }: PickedFile): Partial<Upload> => ({
   type: fileType,
 });
 
-/** Sends files to the suite, one after the other. One that fails does not stop those behind it. */
+/** Sends files to the suite, one after the other. If one fails, the next ones are sent all the same. */
 export class FileUploader {
   /** Aborts the file that is being sent. */
-  private leaving = new AbortController();
-  private isLeft = false;
+  private controller = new AbortController();
+  private areAllAborted = false;
   private current: FileWrapper | null = null;
 
   constructor(
@@ -60,34 +59,36 @@ export class FileUploader {
 
   /** Aborts the file that is being sent and those after it. They count as failed. */
   abort(): void {
-    this.isLeft = true;
-    this.leaving.abort();
+    this.areAllAborted = true;
+    this.controller.abort();
   }
 
   async run(files: FileWrapper[]): Promise<UploadSummary> {
     const summary: UploadSummary = { sent: [], failed: [] };
-    const dropped = new Set<string>();
+    const abortedIds = new Set<string>();
     const stopListening = uploadNews.on('abort', ({ id }) => {
-      dropped.add(id);
-      if (id === this.current?.file.id) this.leaving.abort();
+      abortedIds.add(id);
+      if (id === this.current?.file.id) this.controller.abort();
     });
-    files.forEach((wrapper) => this.tell(wrapper, { ...aboutFile(wrapper.file), uploadingAborted: 0, error: '' }));
+    files.forEach((wrapper) =>
+      this.reportState(wrapper, { ...aboutFile(wrapper.file), uploadingAborted: 0, error: '' }),
+    );
     for (const wrapper of files) {
       const { file } = wrapper;
       this.current = wrapper;
-      if (!this.isLeft) this.leaving = new AbortController();
-      if (dropped.has(file.id)) this.leaving.abort();
+      if (!this.areAllAborted) this.controller = new AbortController();
+      if (abortedIds.has(file.id)) this.controller.abort();
       try {
         this.handlers.start?.(file);
         const answer = await this.send(wrapper);
         await this.handlers.done?.(file, answer);
         summary.sent.push(file);
-        this.tell(wrapper, { completed: 100, uploadSuccessful: 1 });
+        this.reportState(wrapper, { completed: 100, uploadSuccessful: 1 });
       } catch (error) {
-        const wasAborted = this.leaving.signal.aborted;
-        const words = wasAborted ? 'Request aborted by user' : messageOf(error);
-        summary.failed.push({ file, error: words, cause: error });
-        this.tell(wrapper, wasAborted ? { uploadingAborted: 1 } : { error: words });
+        const wasAborted = this.controller.signal.aborted;
+        const message = wasAborted ? 'Request aborted by user' : messageOf(error);
+        summary.failed.push({ file, error: message, cause: error });
+        this.reportState(wrapper, wasAborted ? { uploadingAborted: 1 } : { error: message });
       }
     }
     this.current = null;
@@ -96,51 +97,59 @@ export class FileUploader {
   }
 
   /** Reports the state of a file to the list of all uploads. */
-  private tell({ file, upload, commit }: FileWrapper, change: Partial<Upload>): void {
-    tellUpload(String(commit?.OBJ_NAME ?? upload.OBJ_NAME ?? 'Files'), { ...change, id: file.id });
+  private reportState({ file, upload, commit }: FileWrapper, change: Partial<Upload>): void {
+    updateUpload(String(commit?.OBJ_NAME ?? upload.OBJ_NAME ?? 'Files'), { ...change, id: file.id });
   }
 
   private async send({ file, upload, commit }: FileWrapper): Promise<string> {
-    this.leaving.signal.throwIfAborted();
-    // The suite has the content of its own documents.
-    const answer = await this.passWarnings(() => this.post(upload, file.docId ? undefined : file));
-    return commit ? this.passWarnings(() => this.post(commit)) : answer;
+    this.controller.signal.throwIfAborted();
+    // A document that the suite already has needs no content.
+    const answer = await this.checkedAnswer(() => this.post(upload, file.docId ? undefined : file));
+    return commit ? this.checkedAnswer(() => this.post(commit)) : answer;
   }
 
-  /** Sends a request. The user may ignore a warning; any other error of the server ends the file. */
-  private async passWarnings(ask: () => Promise<string>): Promise<string> {
-    const answer = await ask().catch((error) => {
-      const told = error instanceof SuiteFailure && error.reason === 'errors' && error.answer?.text;
-      if (!told) throw error;
-      return told;
+  /**
+   * Sends a request and returns its answer. If that is a warning, the user decides whether the upload goes on. Throws
+   * for any other error of the server.
+   */
+  private async checkedAnswer(sendRequest: () => Promise<string>): Promise<string> {
+    const answer = await sendRequest().catch((error) => {
+      const errorText = error instanceof SuiteFailure && error.reason === 'errors' && error.answer?.text;
+      if (!errorText) throw error;
+      return errorText;
     });
     const error = readServerError(answer);
     if (!error) return answer;
-    const passes = this.handlers.passes ?? ((warning: string) => VeltoAlertBox.getInstance().showConfirm(warning));
-    const goesOn = error.type === 'W' && (await passes(error.message));
-    if (!goesOn) throw new Error(error.message || 'The server has refused the file.');
+    const confirm =
+      this.handlers.confirmWarning ?? ((warning: string) => VeltoAlertBox.getInstance().showConfirm(warning));
+    const isAccepted = error.type === 'W' && (await confirm(error.message));
+    if (!isAccepted) throw new Error(error.message || 'The server has refused the file.');
     return answer;
   }
 
   private async post(parameters: Parameters, file?: PickedFile): Promise<string> {
-    const { signal } = this.leaving;
-    const question = { servlet: documentServlet, quiet: true, signal, method: 'POST' as const, parameters };
-    return this.surroundings.ask(file ? { ...question, ...(await this.load(file)) } : question);
+    const { signal } = this.controller;
+    const request = { servlet: documentServlet, quiet: true, signal, method: 'POST' as const, parameters };
+    return this.surroundings.ask(file ? { ...request, ...(await this.prepareContent(file)) } : request);
   }
 
   /**
    * Prepares the content of a file. The native shell sends the device's own files itself, without loading them into the
    * page's memory.
    */
-  private async load(file: PickedFile): Promise<Pick<DocumentQuestion, 'form' | 'carry' | 'onProgress'>> {
-    const onProgress = (part: number) => {
-      this.handlers.progress?.(file, hundredths(part));
-      if (this.current) this.tell(this.current, { completed: Math.floor(100 * part) });
+  private async prepareContent(file: PickedFile): Promise<Pick<PluginRequest, 'form' | 'sendBy' | 'onProgress'>> {
+    const onProgress = (fraction: number) => {
+      this.handlers.progress?.(file, percentOf(fraction));
+      if (this.current) this.reportState(this.current, { completed: Math.floor(100 * fraction) });
     };
     const parameters = nameParts(file.name);
-    const upload = { fileName: file.name, parameters, signal: this.leaving.signal, onProgress };
-    if (file.path && hasNativeShell())
-      return { carry: (address) => DeviceFileUtil.uploadFile(file.path, address, upload) };
+    if (file.path && hasNativeShell()) {
+      const upload = { fileName: file.name, parameters };
+      return {
+        sendBy: (address, transfer) => DeviceFileUtil.uploadFile(file.path, address, { ...upload, ...transfer }),
+        onProgress,
+      };
+    }
     const form = new FormData();
     for (const [name, value] of Object.entries(parameters)) form.append(name, value);
     form.append('file', await file.read(), file.name);

@@ -1,19 +1,21 @@
 import { readDocuments, type DocumentEntry } from '../../contract/index.ts';
 import type { PickedFile } from './picked-file.ts';
-import type { FileDetails, RecordPlace } from './surroundings.ts';
+import type { SentDetails, RecordIds } from './surroundings.ts';
 import type { FileWrapper } from './uploader.ts';
 
 /** Prefix of the ids of documents that only this device has. */
-const localMark = '#';
-export const isLocalId = (docId: string): boolean => docId.startsWith(localMark);
+const localPrefix = '#';
+export const isLocalId = (docId: string): boolean => docId.startsWith(localPrefix);
 
-/** Prefix of the ids of files that were added here. */
-export const addedMark = `${localMark}V`;
-/** The server knows a file by this id, whether it is sent at once or waits after a first try. */
-export const uploadIdOf = (file: PickedFile): string => addedMark + file.id;
+/** Prefix of the ids of files that were added on this device. */
+export const addedPrefix = `${localPrefix}V`;
+/** Id of a file for the server. It stays the same when a file waits after a first try, so that it is stored once. */
+export const uploadIdOf = (file: PickedFile): string => addedPrefix + file.id;
 
-/** Two requests: the first carries the file, the second makes a document of the record out of it. */
-export function wrapFile(file: PickedFile, uploadId: string, place: RecordPlace, details: FileDetails): FileWrapper {
+/**
+ * Prepares the two requests for a new file: the first uploads it, the second turns it into a document of the record.
+ */
+export function wrapFile(file: PickedFile, uploadId: string, record: RecordIds, details: SentDetails): FileWrapper {
   return {
     file,
     upload: { ACTION: 'UPLOAD_PROFILE_IMG', isStoreUserImg: 'false', UPLOAD_ID: uploadId },
@@ -23,9 +25,9 @@ export function wrapFile(file: PickedFile, uploadId: string, place: RecordPlace,
       IMG_EXIST: 'true',
       UPLOAD_ID: uploadId,
       FILE_NAME: file.name,
-      REF_SER: place.refSeries,
-      REF_ID: place.refId,
-      OBJ_NAME: place.objName,
+      REF_SER: record.refSeries,
+      REF_ID: record.refId,
+      OBJ_NAME: record.objName,
       DOCUMENT_TYPE: details.docType,
       FILE_TYPE: file.fileType,
       REF_DESCR: details.description,
@@ -36,7 +38,7 @@ export function wrapFile(file: PickedFile, uploadId: string, place: RecordPlace,
   };
 }
 
-/** The document that an upload has made; throws where the answer tells of none. */
+/** Reads the new document from the answer to an upload. Throws if the answer contains none. */
 export function readNewDocument(answer: string): DocumentEntry {
   let documents;
   try {

@@ -4,10 +4,11 @@ import { commonIcon, ContentPluginResources } from '../../styles/icons/index.ts'
 import { contentTypeText, PickedFile, type ContentType, type Surroundings } from '../core/index.ts';
 import type { AddTask } from './add-task.ts';
 import { CropPage } from './crop-page.ts';
+import { DropZone } from './drop-zone.ts';
 import { fieldsOf } from './fields.ts';
 import { FileRow } from './file-row.ts';
 import type { DocumentPopup, HeaderButton, PopupPage } from './popup.ts';
-import { Selection, type Chosen } from './selection.ts';
+import { Selection, type ChosenFile } from './selection.ts';
 import { Phone } from './phone.ts';
 import { SignatureArea } from './signature.ts';
 import { hasLibrary, sourcesOf, type Source } from './sources.ts';
@@ -22,7 +23,7 @@ const sourceIcons: Record<string, string> = {
 const discard = 'Message : Selected files discarded, continue ?';
 const discardDrawing = 'Message : Changes will be discarded, Continue ?';
 
-/** Chooses files for a record, lets the user say what they are, and sends them. */
+/** Page where the user chooses files for a record, enters their details and sends them. */
 export class AddPage extends Panel implements PopupPage {
   readonly back: HeaderButton;
   private readonly selection = new Selection();
@@ -34,20 +35,21 @@ export class AddPage extends Panel implements PopupPage {
   private readonly triangle = h('span', { class: 'cssUpTriangle', 'aria-hidden': 'true' });
   private readonly sources = h('div', { class: 'attachOptions' });
   private readonly list = this.add(new Panel(h('div', { class: 'chosenFiles', id: 'filePreviewPanel' })));
-  private readonly rows = new Map<Chosen, FileRow>();
+  private readonly rows = new Map<ChosenFile, FileRow>();
   private signature: SignatureArea | null = null;
   private type: ContentType;
   private isSending = false;
   private readonly phone: Phone;
-  private hasPhone: Promise<boolean> | undefined;
+  private isPhoneRegistered: Promise<boolean> | undefined;
 
   constructor(
     private readonly popup: DocumentPopup,
     private readonly task: AddTask,
     private readonly types: readonly ContentType[],
-    /** Leads out of the page, when nothing would be lost or the user has agreed. */
-    private readonly leave: () => void,
-    private readonly finished: () => void,
+    /** Called when the user leaves the page, after he has agreed to lose chosen files. */
+    private readonly onBack: () => void,
+    /** Called when no chosen file is left to send. */
+    private readonly onFinished: () => void,
   ) {
     super(h('div', { class: 'addPage' }));
     this.phone = new Phone(task.documents, task.docType);
@@ -61,7 +63,8 @@ export class AddPage extends Panel implements PopupPage {
     this.element.prepend(head, this.sources);
     this.onDispose(this.selection.events.on('change', () => this.draw()));
     this.onDispose(() => this.selection.clear());
-    this.acceptDrops();
+    const zone = new DropZone(this.element, (files) => this.addFiles(files.map((file) => PickedFile.fromPage(file))));
+    this.onDispose(() => zone.dispose());
     this.chooseType(this.type);
     this.draw();
   }
@@ -77,7 +80,7 @@ export class AddPage extends Panel implements PopupPage {
   get done(): HeaderButton | null {
     if (this.isSending) return { text: 'Stop', isPlain: true, run: () => this.task.stop() };
     const hasFailed = this.selection.files.some(({ fault }) => fault);
-    return { text: hasFailed ? 'Try again' : 'Done', run: () => void this.finish() };
+    return { text: hasFailed ? 'Try again' : 'Done', run: () => void this.send() };
   }
 
   private createTypeOption(type: ContentType): HTMLElement {
@@ -93,7 +96,7 @@ export class AddPage extends Panel implements PopupPage {
         'aria-label': text,
         onclick: () => this.type === type || this.chooseType(type),
       },
-      h('img', { class: 'contentType', src: commonIcon(type).uri, alt: '' }),
+      h('img', { class: 'contentType contentFormatOption', src: commonIcon(type).uri, alt: '' }),
     );
   }
 
@@ -112,32 +115,32 @@ export class AddPage extends Panel implements PopupPage {
       sources.push({ name: 'library', caption: 'Content Library', pick: () => this.pickFromLibrary() });
     this.sources.replaceChildren(...sources.map((source) => this.createSource(source)));
     const takesPhotos = type === 'IMAGE' || (type === 'ANY_TYPE' && this.types.includes('IMAGE'));
-    const canPhone = this.task.options.IS_HOSTED_MODE && this.surroundings.listenToPhone;
-    if (canPhone && takesPhotos && !isSigned) void this.offerPhone();
+    const canAskPhone = this.task.options.IS_HOSTED_MODE && this.surroundings.listenToPhone;
+    if (canAskPhone && takesPhotos && !isSigned) void this.offerPhone();
     this.draw();
   }
 
   /** Offers the user's phone as a camera, because a computer has none at hand. */
   private async offerPhone(): Promise<void> {
     const { type, sources } = this;
-    if (!(await (this.hasPhone ??= this.phone.isThere())) || this.type !== type || this.disposed) return;
+    if (!(await (this.isPhoneRegistered ??= this.phone.isRegistered())) || this.type !== type || this.disposed) return;
     const pick = async () => {
       const status = h('p', { class: 'phoneStatus', role: 'status' }, 'sending notification,please wait...');
       sources.replaceChildren(status);
-      status.textContent = await this.phone.ask((document) => void this.takeFromPhone(document));
+      status.textContent = await this.phone.requestPicture((document) => void this.addFromPhone(document));
       return { files: [] };
     };
     sources.append(this.createSource({ name: 'camera', caption: 'Your phone', pick }));
   }
 
-  private async takeFromPhone(document: DocumentEntry): Promise<void> {
-    await this.task.take(document, this.task.documents.addressOf(document));
-    if (!this.selection.files.length) this.finished();
+  private async addFromPhone(document: DocumentEntry): Promise<void> {
+    await this.task.addToRecord(document, this.task.documents.addressOf(document));
+    if (!this.selection.files.length) this.onFinished();
   }
 
-  private showSignature(isWanted: boolean): void {
+  private showSignature(isSigned: boolean): void {
     this.signature?.dispose();
-    this.signature = isWanted ? this.insert(new SignatureArea((error) => this.surroundings.tell(error)), 0) : null;
+    this.signature = isSigned ? this.insert(new SignatureArea((error) => this.surroundings.showError(error)), 0) : null;
     if (this.signature) this.sources.after(this.signature.element);
   }
 
@@ -153,21 +156,25 @@ export class AddPage extends Panel implements PopupPage {
         id: `ContntPlg_AttachWgt_${caption.toLowerCase()}`,
         onclick: () => void this.pick(source),
       },
-      h('span', { class: 'imageOption' }, h('img', { class: isWhite ? '' : 'inverted', src: picture, alt: '' })),
+      h(
+        'span',
+        { class: 'imageOption' },
+        h('img', { class: `attachmentOption ${isWhite ? '' : 'inverted'}`, src: picture, alt: '' }),
+      ),
       h('span', { class: 'imageOptionLabel' }, caption),
     );
   }
 
   private async pick(source: Source): Promise<void> {
     try {
-      const { files, seen } = await source.pick();
-      this.take(files, seen);
+      const { files, cameraText } = await source.pick();
+      this.addFiles(files, cameraText);
     } catch (error) {
-      this.surroundings.tell(error);
+      this.surroundings.showError(error);
     }
   }
 
-  /** The library shows in the place of this page. */
+  /** Shows the content library instead of this page, until the user has chosen documents there or goes back. */
   private async pickFromLibrary(): Promise<{ files: PickedFile[] }> {
     const { ContentLibraryPlugin } = await import('./content-library.ts');
     if (this.disposed) return { files: [] };
@@ -183,11 +190,11 @@ export class AddPage extends Panel implements PopupPage {
     return { files: picked ?? [] };
   }
 
-  /** Adds files. The assistant's words about a picture become its first description. */
-  private take(files: PickedFile[], seen?: string): void {
+  /** Adds files. The description that the assistant's camera gives of a picture becomes the document's own. */
+  private addFiles(files: PickedFile[], cameraText?: string): void {
     if (!files.length || this.disposed) return;
     const { documents, docType, replaced, options } = this.task;
-    // The document that leaves makes room for the one that comes.
+    // The replaced document makes room for the new one.
     const takesOne = replaced !== null || options.IS_PROFILE_IMAGE;
     const attached = documents.countOf(docType) - (replaced ? 1 : 0);
     const limits = {
@@ -196,49 +203,35 @@ export class AddPage extends Panel implements PopupPage {
       room: takesOne ? 1 : documents.roomFor(docType),
       attached,
     };
-    const before = new Set(this.selection.files);
-    const message = this.selection.add(files, limits, seen ?? options.REFERENCE_DESCR?.trim(), seen);
+    const earlierFiles = new Set(this.selection.files);
+    const message = this.selection.add(files, limits, cameraText ?? options.REFERENCE_DESCR?.trim(), cameraText);
     if (message) void VeltoAlertBox.getInstance().showAlert(message);
     const hasFields = fieldsOf(documents.findType(docType)).length > 0;
     if (!hasFields || this.surroundings.isOffline()) return;
-    for (const chosen of this.selection.files) if (!before.has(chosen) && !chosen.file.docId) void this.extract(chosen);
+    for (const chosen of this.selection.files)
+      if (!earlierFiles.has(chosen) && !chosen.file.docId) void this.extract(chosen);
   }
 
   /** Lets the server fill in fields from a file's content. If that fails, the user types them. */
-  private async extract(chosen: Chosen): Promise<void> {
+  private async extract(chosen: ChosenFile): Promise<void> {
     try {
       await this.task.extract(chosen);
       this.rows.get(chosen)?.showDetails();
     } catch (error) {
       // The user did not ask for this, so errors are not shown. But if he must sign in again, the popup closes, so the
       // chosen files are saved.
-      if (error instanceof SuiteFailure && error.reason === 'session' && !this.isSending) await this.rescue();
+      if (error instanceof SuiteFailure && error.reason === 'session' && !this.isSending) await this.saveBeforeSignIn();
     }
   }
 
-  private async rescue(): Promise<void> {
+  private async saveBeforeSignIn(): Promise<void> {
     this.isSending = true;
-    await this.task.keepWithTransaction(this.selection);
+    await this.task.saveBeforeSignIn(this.selection);
     this.showSending(false);
-    if (!this.selection.files.length) this.finished();
+    if (!this.selection.files.length) this.onFinished();
   }
 
-  private acceptDrops(): void {
-    const { element } = this;
-    const mark = (on: boolean) => element.classList.toggle('animateDropZone', on);
-    this.listen(element, 'dragover', (event) => {
-      event.preventDefault();
-      mark(true);
-    });
-    this.listen(element, 'dragleave', () => mark(false));
-    this.listen(element, 'drop', (event) => {
-      event.preventDefault();
-      mark(false);
-      this.take([...(event.dataTransfer?.files ?? [])].map((file) => PickedFile.of(file)));
-    });
-  }
-
-  /** Rows stay as they are while their files are at work: the user may be typing in one. */
+  /** Draws a row for each new file. Existing rows are only refreshed, because the user may be typing in one. */
   private draw(): void {
     const { files } = this.selection;
     for (const [chosen, row] of this.rows)
@@ -256,18 +249,18 @@ export class AddPage extends Panel implements PopupPage {
     this.popup.refresh();
   }
 
-  private createRow(chosen: Chosen): FileRow {
+  private createRow(chosen: ChosenFile): FileRow {
     const { documents, docType, options } = this.task;
-    const isDescribed = options.DESCRIPTION_REQUIRED !== '0';
-    return new FileRow(chosen, documents, docType, isDescribed, {
+    const hasDescription = options.DESCRIPTION_REQUIRED !== '0';
+    return new FileRow(chosen, documents, docType, hasDescription, {
       remove: () => this.selection.remove(chosen),
       crop: () => this.crop(chosen),
     });
   }
 
-  private crop(chosen: Chosen): void {
-    /** Ignored when the page has closed already: cropping takes a while, and the user may have left. */
-    const end = (then: () => void) => {
+  private crop(chosen: ChosenFile): void {
+    /** Returns to this page. Does nothing if the user has left the crop page while the picture was being cropped. */
+    const close = (then: () => void) => {
       if (page.disposed) return;
       this.popup.open(this);
       page.dispose();
@@ -276,8 +269,8 @@ export class AddPage extends Panel implements PopupPage {
     const page = new CropPage(
       chosen.file,
       this.surroundings,
-      (cropped) => end(() => cropped && this.selection.change(chosen, cropped)),
-      (error) => end(() => this.surroundings.tell(error)),
+      (cropped) => close(() => cropped && this.selection.replaceFile(chosen, cropped)),
+      (error) => close(() => this.surroundings.showError(error)),
     );
     this.popup.open(page);
   }
@@ -287,38 +280,38 @@ export class AddPage extends Panel implements PopupPage {
     const isSigned = this.signature?.isEmpty === false;
     const question = this.selection.files.length ? discard : isSigned && discardDrawing;
     if (question && !(await VeltoAlertBox.getInstance().showConfirm(question, 'Warning', 'Discard', 'Stay'))) return;
-    this.leave();
+    this.onBack();
   }
 
   /**
-   * Whether there is a file to send. A signature is turned into a file. Without any file, the user is told what is
+   * Whether there is a file to send. A signature is turned into a file first. If there is none, a message says what is
    * missing.
    */
   private async hasFiles(): Promise<boolean> {
     const { selection, signature } = this;
     try {
-      if (signature && !selection.files.length) this.take([await signature.read()]);
+      if (signature && !selection.files.length) this.addFiles([await signature.read()]);
       else if (!selection.files.length) await VeltoAlertBox.getInstance().showAlert('Select file(s) to upload.');
     } catch (error) {
-      this.surroundings.tell(error);
+      this.surroundings.showError(error);
     }
     return selection.files.length > 0;
   }
 
-  private async finish(): Promise<void> {
+  private async send(): Promise<void> {
     if (this.isSending) return;
-    // A second tap finds the first one at work.
+    // Set at once, so that a second tap does nothing.
     this.isSending = true;
     this.showSending(await this.hasFiles());
     if (!this.isSending) return;
     try {
-      for (const row of this.rows.values()) if (!(await row.settle())) return this.showSending(false);
+      for (const row of this.rows.values()) if (!(await row.resolveNames())) return this.showSending(false);
       await this.task.send(this.selection);
     } catch (error) {
-      this.surroundings.tell(error);
+      this.surroundings.showError(error);
     }
     this.showSending(false);
-    if (!this.selection.files.length) this.finished();
+    if (!this.selection.files.length) this.onFinished();
   }
 
   private showSending(isSending: boolean): void {

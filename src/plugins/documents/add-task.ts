@@ -6,20 +6,20 @@ import {
   PickedFile,
   readDataUrl,
   readNewDocument,
-  refuseServerError,
+  throwIfServerError,
   uploadIdOf,
   wrapFile,
   type DoneEvent,
-  type FileDetails,
+  type SentDetails,
   type FileWrapper,
   type PluginOptions,
   type Surroundings,
 } from '../core/index.ts';
 import { writeFields } from './fields.ts';
 import type { RecordDocuments } from './record-documents.ts';
-import type { Chosen, Selection } from './selection.ts';
+import type { ChosenFile, Selection } from './selection.ts';
 
-const detailsOf = (chosen: Chosen, docType: string): FileDetails => ({
+const detailsOf = (chosen: ChosenFile, docType: string): SentDetails => ({
   docType,
   description: chosen.description.trim(),
   metadata: writeFields(chosen.fields),
@@ -27,7 +27,7 @@ const detailsOf = (chosen: Chosen, docType: string): FileDetails => ({
   mayDownload: chosen.mayDownload,
 });
 
-/** New documents on their way to a record: to the server, or into the device's cache until there is a network. */
+/** Adds documents of one type to a record: sends their files to the server, or stores them on the device to wait. */
 export class AddTask {
   private uploader: FileUploader | null = null;
 
@@ -35,11 +35,14 @@ export class AddTask {
     readonly documents: RecordDocuments,
     readonly options: PluginOptions,
     readonly docType: string,
-    /** Document whose place the new one takes. */
+    /** Document that the new one replaces; null when one is added. */
     readonly replaced: DocumentEntry | null,
     /**
-     * Gives the id of the transaction with which the files wait, the empty text when they wait without one, or null to
-     * send them at once. Called for each sending, because the network may have changed.
+     * Decides whether new files are sent or wait. It is called each time, because the network may have changed.
+     *
+     * - An id: the files wait with this transaction.
+     * - The empty text: they wait without a transaction.
+     * - Null: they are sent at once.
      */
     private readonly findCachingId: () => string | null,
     private readonly done: (event: DoneEvent) => void,
@@ -49,50 +52,54 @@ export class AddTask {
     return this.documents.surroundings;
   }
 
-  /** Stops the file on its way and those behind it; they stay chosen. */
+  /** Stops sending. Files that have not been sent stay chosen. */
   stop(): void {
     this.uploader?.abort();
   }
 
-  /** Files that have arrived leave the selection. What failed stays, with the reason beside it. */
+  /**
+   * Sends the chosen files, or stores them to wait. Each added file leaves the selection. One that failed stays there,
+   * with its error.
+   */
   async send(selection: Selection): Promise<void> {
     const files = [...selection.files];
     const isPicture = this.options.IS_PROFILE_IMAGE;
-    this.refuseWithoutNetwork();
+    this.throwIfOffline();
     const cachingId = isPicture ? null : this.findCachingId();
     for (const chosen of files) Object.assign(chosen, { fault: '', progress: 0 });
-    selection.changed();
+    selection.emitChange();
     if (isPicture) return this.sendPicture(files[0]!, selection);
     if (cachingId === null) return this.upload(files, selection);
-    // Documents of the suite are linked at once, under the id that the files will have.
+    // Documents that the server already has are linked to the record now. Only new files wait.
     await this.upload(
       files.filter(({ file }) => file.docId),
       selection,
     );
-    await this.keep(
+    await this.storeOnDevice(
       files.filter(({ file }) => !file.docId),
       selection,
       cachingId,
     );
   }
 
-  /** A document that the server has can only be replaced there. */
-  refuseWithoutNetwork(): void {
+  /** Throws if the task replaces a document on the server and there is no network. */
+  throwIfOffline(): void {
     if (this.replaced && !isLocalId(this.replaced.id) && this.surroundings.isOffline())
       throw new SuiteFailure('network', { words: true });
   }
 
   /**
-   * Stores the files with their transaction, so that they are there when it is opened again. Files of a saved record
-   * are not sent before the user asks for it.
+   * Stores the files with their transaction, because the sign-in closes the popup. They are there when the transaction
+   * is opened again. Files for a saved record are not stored: the next sync would send them, although the user has not
+   * pressed Done.
    */
-  async keepWithTransaction(selection: Selection): Promise<void> {
+  async saveBeforeSignIn(selection: Selection): Promise<void> {
     const cachingId = this.findCachingId();
-    if (cachingId !== null) await this.keep([...selection.files], selection, cachingId);
+    if (cachingId !== null) await this.storeOnDevice([...selection.files], selection, cachingId);
   }
 
-  /** The user's own picture: it belongs to no record. */
-  private async sendPicture(chosen: Chosen, selection: Selection): Promise<void> {
+  /** Sends the user's own picture, which belongs to no record. */
+  private async sendPicture(chosen: ChosenFile, selection: Selection): Promise<void> {
     const { file } = chosen;
     try {
       const fileUrl = await sendProfileImage(file, this.surroundings);
@@ -101,17 +108,18 @@ export class AddTask {
       const event = { docId: '', previousId: '', docType: this.docType, fileName, fileType, fileUrl, document: null };
       this.done({ ...event, action: 'ADD' });
     } catch (error) {
-      this.refuse(chosen, selection, error);
+      this.markFailed(chosen, selection, error);
     }
   }
 
-  private async keep(files: Chosen[], selection: Selection, cachingId: string): Promise<void> {
+  /** Stores files to wait. Only called where the surroundings have `waiting`. */
+  private async storeOnDevice(files: ChosenFile[], selection: Selection, cachingId: string): Promise<void> {
     for (const chosen of files) {
       try {
         const details = detailsOf(chosen, this.docType);
-        const id = await this.surroundings.store.waiting!.add(chosen.file, this.documents.place, details, cachingId);
+        const id = await this.surroundings.store.waiting!.add(chosen.file, this.documents.record, details, cachingId);
         const { name, fileType } = chosen.file;
-        await this.finish(chosen, selection, {
+        await this.finishFile(chosen, selection, {
           ...blankDocument,
           id,
           name,
@@ -119,74 +127,74 @@ export class AddTask {
           ...details,
         });
       } catch (error) {
-        this.refuse(chosen, selection, error);
+        this.markFailed(chosen, selection, error);
       }
     }
   }
 
-  private refuse(chosen: Chosen, selection: Selection, error: unknown): void {
+  private markFailed(chosen: ChosenFile, selection: Selection, error: unknown): void {
     Object.assign(chosen, { fault: messageOf(error), progress: -1 });
-    selection.changed();
+    selection.emitChange();
   }
 
-  private async upload(files: Chosen[], selection: Selection): Promise<void> {
+  private async upload(files: ChosenFile[], selection: Selection): Promise<void> {
     const byFile = new Map(files.map((chosen) => [chosen.file, chosen]));
     const uploader = (this.uploader = new FileUploader(this.surroundings, {
       progress: (file, percent) => {
         byFile.get(file)!.progress = percent;
-        selection.changed();
+        selection.emitChange();
       },
-      done: (file, answer) => this.finish(byFile.get(file)!, selection, readNewDocument(answer)),
+      done: (file, answer) => this.finishFile(byFile.get(file)!, selection, readNewDocument(answer)),
     }));
     const { failed } = await uploader.run(files.map((chosen) => this.wrap(chosen)));
-    const left = failed.map(({ file }) => byFile.get(file)!);
-    // Signing in takes the popup away. What was chosen in it goes to the server afterwards.
+    const unsent = failed.map(({ file }) => byFile.get(file)!);
+    // If the session has ended, the sign-in closes the popup. So the files are stored, and sent afterwards.
     const isSignedOut = failed.some(({ cause }) => cause instanceof SuiteFailure && cause.reason === 'session');
     const canWait = this.surroundings.store.waiting && !this.options.IS_HOSTED_MODE;
-    if (isSignedOut && canWait) return this.keep(left, selection, '');
-    left.forEach((chosen, index) => this.refuse(chosen, selection, failed[index]!.error));
+    if (isSignedOut && canWait) return this.storeOnDevice(unsent, selection, '');
+    unsent.forEach((chosen, index) => this.markFailed(chosen, selection, failed[index]!.error));
   }
 
-  private wrap(chosen: Chosen): FileWrapper {
+  private wrap(chosen: ChosenFile): FileWrapper {
     const { file } = chosen;
-    const { place } = this.documents;
+    const { record } = this.documents;
     const details = detailsOf(chosen, this.docType);
     if (!file.docId) {
-      const wrapped = wrapFile(file, uploadIdOf(file), place, details);
+      const wrapped = wrapFile(file, uploadIdOf(file), record, details);
       const { DOC_LINK_OPT: link } = this.options;
       return link ? { ...wrapped, commit: { ...wrapped.commit, DOC_LINK_OPT: link.trim() } } : wrapped;
     }
     const data: DocumentLink = {
       docId: file.docId,
-      refSer: place.refSeries,
-      refId: place.refId,
+      refSer: record.refSeries,
+      refId: record.refId,
       documentType: details.docType,
       fileType: file.fileType,
       fileName: file.name,
       refDescr: details.description || file.name,
     };
-    const upload = { ACTION: 'SAVE_TRAN_LIKN', OBJ_NAME: place.objName, data: JSON.stringify(data) };
+    const upload = { ACTION: 'SAVE_TRAN_LIKN', OBJ_NAME: record.objName, data: JSON.stringify(data) };
     return { file, upload, commit: null };
   }
 
-  private async finish(chosen: Chosen, selection: Selection, document: DocumentEntry): Promise<void> {
+  private async finishFile(chosen: ChosenFile, selection: Selection, document: DocumentEntry): Promise<void> {
     const { file } = chosen;
     const readPicture = async () =>
       file.docId ? this.documents.addressOf(document) : readDataUrl(await file.read()).catch(() => null);
     const fileUrl = file.isImage ? await readPicture() : null;
     selection.remove(chosen);
-    await this.take({ ...document, name: file.name, fileType: file.fileType }, fileUrl, chosen.seen);
+    await this.addToRecord({ ...document, name: file.name, fileType: file.fileType }, fileUrl, chosen.cameraText);
     await file.removeFromDevice().catch(() => {});
   }
 
-  /** Adds the new document to the record, even if the replaced one cannot be removed. */
-  async take(document: DocumentEntry, fileUrl: string | null, seen = ''): Promise<void> {
+  /** Adds a document to the record and reports it, even if the replaced one cannot be removed. */
+  async addToRecord(document: DocumentEntry, fileUrl: string | null, cameraText = ''): Promise<void> {
     const entry = { ...document, docType: document.docType || this.docType };
     try {
       if (this.replaced) await this.documents.replace(this.replaced.id, entry);
       else await this.documents.add(entry);
     } catch (error) {
-      this.surroundings.tell(error);
+      this.surroundings.showError(error);
     }
     this.done({
       action: this.replaced ? 'REPLACE' : 'ADD',
@@ -197,13 +205,13 @@ export class AddTask {
       fileType: entry.fileType,
       fileUrl,
       document: entry,
-      ...(seen && { seen }),
+      ...(cameraText && { cameraText }),
     });
   }
 
-  /** Lets the server read the document type's fields from a picture. */
-  async extract({ file, fields }: Chosen): Promise<void> {
-    const { objName, refSeries, refId } = this.documents.place;
+  /** Fills in the fields of the document type with the values that the server reads from the file. */
+  async extract({ file, fields }: ChosenFile): Promise<void> {
+    const { objName, refSeries, refId } = this.documents.record;
     const form = new FormData();
     form.append('file', await file.read(), file.name);
     const answer = await this.surroundings.ask({
@@ -221,20 +229,20 @@ export class AddTask {
       form,
       quiet: true,
     });
-    const found = JSON.parse(refuseServerError(answer) || '{}') as Record<string, unknown>;
-    // What the user has typed meanwhile stays.
-    for (const [name, value] of Object.entries(found)) fields[name] ||= String(value ?? '');
+    const values = JSON.parse(throwIfServerError(answer) || '{}') as Record<string, unknown>;
+    // Values that the user has typed meanwhile stay.
+    for (const [name, value] of Object.entries(values)) fields[name] ||= String(value ?? '');
   }
 }
 
-/** Sends a user's picture as a PNG file with a fixed name, and gives its data address. */
+/** Sends a user's picture as a PNG file that is named after him, and returns its data URL. */
 async function sendProfileImage(file: PickedFile, surroundings: Surroundings): Promise<string> {
   const picture = await createImageBitmap(await file.read());
   const canvas = document.createElement('canvas');
   Object.assign(canvas, { width: picture.width, height: picture.height });
   canvas.getContext('2d')!.drawImage(picture, 0, 0);
   const content = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/png'));
-  const sent = PickedFile.of(new File([content!], `${surroundings.userId()}.png`, { type: 'image/png' }));
+  const sent = PickedFile.fromPage(new File([content!], `${surroundings.userId()}.png`, { type: 'image/png' }));
   const request = { ACTION: 'UPLOAD_PROFILE_IMG', UPLOAD_ID: sent.id };
   const upload = { ...request, isStoreUserImg: 'false' };
   const { failed } = await new FileUploader(surroundings).run([

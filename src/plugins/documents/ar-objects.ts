@@ -1,7 +1,7 @@
 import { VeltoGlobal } from '../../base/index.ts';
 import { fileTypesOf, setFileTypes } from '../core/index.ts';
 
-/** Augmented reality has other files on each system: the device shows, and takes, only its own. */
+/** File types of 3D models. Each operating system shows and accepts only its own types. */
 export const ArObjectPlugin = {
   init(): void {
     setFileTypes('AR_OBJECT', VeltoGlobal.getInstance().deviceOS === 'iOS' ? ['USDZ', 'DAE'] : ['SFB']);

@@ -11,13 +11,13 @@ import './content-library.css';
 const matches = ({ name, desc }: LibraryEntry, text: string): boolean =>
   [name, desc].some((part) => part.toLowerCase().includes(text.trim().toLowerCase()));
 
-/** Documents of the content library, to be ticked for a record. */
+/** Page where the user ticks documents of the content library to add them to a record. */
 export class ContentLibraryPlugin extends Panel implements PopupPage {
   readonly title = 'Content Library';
   readonly back: HeaderButton;
   readonly done: HeaderButton;
   private entries: LibraryEntry[] | null = null;
-  /** In the order in which the user has ticked them. */
+  /** Ticked documents, in the order in which the user has ticked them. */
   private readonly selection = new Set<LibraryEntry>();
   private readonly search = h('input', {
     type: 'search',
@@ -32,7 +32,7 @@ export class ContentLibraryPlugin extends Panel implements PopupPage {
     private readonly documents: RecordDocuments,
     /** Kinds of files that the record accepts; an empty list accepts all. */
     private readonly types: readonly ContentType[],
-    /** Gets the ticked documents; null when the user goes back. */
+    /** Called with the ticked documents, or with null when the user goes back. */
     private readonly finish: (picked: PickedFile[] | null) => void,
   ) {
     super(h('div', { class: 'libraryPage' }));
@@ -46,8 +46,8 @@ export class ContentLibraryPlugin extends Panel implements PopupPage {
     this.list.replaceChildren(h('p', { class: 'libraryNote', role: 'status' }, 'Getting the documents…'));
     try {
       const isOnlyModels = this.types.length > 0 && this.types.every((type) => type === 'AR_OBJECT');
-      const question = { FILE_TYPES: isOnlyModels ? ArObjectPlugin.typeList : '' };
-      const answer = JSON.parse(await this.documents.ask('LIBRARY_DOCUMENTS', question)) as LibraryEntry[];
+      const parameters = { FILE_TYPES: isOnlyModels ? ArObjectPlugin.typeList : '' };
+      const answer = JSON.parse(await this.documents.ask('LIBRARY_DOCUMENTS', parameters)) as LibraryEntry[];
       if (!Array.isArray(answer)) throw new Error('The server has sent no documents.');
       this.entries = answer;
       this.draw();
@@ -93,7 +93,7 @@ export class ContentLibraryPlugin extends Panel implements PopupPage {
   private pick(): void {
     const picked = [...this.selection].map((entry) => {
       const document = { ...blankDocument, id: entry.docId, name: entry.name, fileType: extensionOf(entry.name) };
-      return PickedFile.stored(entry, () => this.documents.read(document));
+      return PickedFile.fromLibrary(entry, () => this.documents.read(document));
     });
     this.finish(picked);
   }

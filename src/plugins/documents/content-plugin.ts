@@ -1,6 +1,6 @@
 import { DeviceFileUtil, nativeShell } from '../../bridges/index.ts';
-import { SuiteFailure, type DocumentEntry, type DocumentType } from '../../contract/index.ts';
-import { getRandomNumber, messageOf, writeLog } from '../../base/index.ts';
+import { recordPicture, SuiteFailure, type DocumentEntry, type DocumentType } from '../../contract/index.ts';
+import { equalsIgnoreCase, getRandomNumber, messageOf, writeLog } from '../../base/index.ts';
 import { h, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import {
   contentTypeOf,
@@ -28,9 +28,12 @@ import { Viewer } from './viewer/index.ts';
 
 const profileImage = 'Profile image';
 
+/** Content types for which the device's viewers log how the user views a document. */
+const loggedKinds: readonly ContentType[] = ['PDF', 'VIDEO', 'ZIP'];
+
 const isOnServer = (document: DocumentEntry | null) => document !== null && !isLocalId(document.id);
 
-/** Says what the popup waits for, or why there is nothing in it. */
+/** Page with a message instead of documents: that they are being loaded, or that there are none. */
 class NotePage extends Widget implements PopupPage {
   readonly title = '';
   readonly done = null;
@@ -51,49 +54,51 @@ export interface ContentSettings {
   isRemovedByHost?: boolean;
 }
 
-/** Adds documents to a record, shows them one after the other, replaces and deletes them: all in one popup. */
+/** Popup in which the user adds, views, replaces and deletes the documents of a record. */
 export class ContentPlugin implements Plugin {
   protected options: PluginOptions = {};
   private data: PluginData = {};
-  private documents: RecordDocuments | null = null;
+  private loadedDocuments: RecordDocuments | null = null;
   private popup: DocumentPopup | null = null;
   protected readonly handlers = new Handlers();
-  private swipes = true;
+  private canSwipe = true;
   private isOffline = false;
-  private caching = `A${getRandomNumber().toString(36)}`;
+  /** When viewers of the device have opened documents, in milliseconds since 1970, by document id. */
+  private readonly openingTimes = new Map<string, number>();
+  private cachingId = `A${getRandomNumber().toString(36)}`;
 
   constructor(private readonly settings: ContentSettings = {}) {}
 
   init(options: PluginOptions): void {
     this.options = { ...this.options, VIEW_ONLY: undefined, ...options };
-    this.documents = null;
+    this.loadedDocuments = null;
     // Lists of documents use the style sheet too. They also work without it, and the popup loads it again.
     this.surroundings.prepare().catch((error) => writeLog(messageOf(error)));
   }
 
   /** Uses the documents that the host has already loaded. */
   share(documents: RecordDocuments): void {
-    this.documents = documents;
+    this.loadedDocuments = documents;
   }
 
   setPluginData(data: PluginData): void {
     this.data = data;
   }
-  /** Sets whether files wait on the device, and the id of the transaction to which they belong. */
-  setOffline(isOffline: boolean, cachingId = this.caching): void {
+  /** Sets whether new files wait on the device, and with which transaction. */
+  setOffline(isOffline: boolean, cachingId = this.cachingId): void {
     this.isOffline = isOffline;
-    this.caching = cachingId;
+    this.cachingId = cachingId;
   }
   addHandler(handler: DoneHandler | PageHandler, type?: HandlerType): void {
     this.handlers.add(handler, type);
   }
   disableSwipeNavigation(): void {
-    this.swipes = false;
+    this.canSwipe = false;
   }
 
-  /** Id of the transaction to which files belong that were added without a network. */
+  /** Id of the transaction with which new files wait. */
   getCachingId(): string {
-    return this.caching;
+    return this.cachingId;
   }
 
   dispose(): void {
@@ -101,12 +106,12 @@ export class ContentPlugin implements Plugin {
     this.popup = null;
   }
 
-  protected get record(): RecordDocuments {
-    return (this.documents ??= new RecordDocuments(this.options, this.settings.isRemovedByHost));
+  protected get documents(): RecordDocuments {
+    return (this.loadedDocuments ??= new RecordDocuments(this.options, this.settings.isRemovedByHost));
   }
 
   protected get surroundings(): Surroundings {
-    return this.record.surroundings;
+    return this.documents.surroundings;
   }
 
   private openPopup(): DocumentPopup {
@@ -117,12 +122,12 @@ export class ContentPlugin implements Plugin {
   }
 
   private readonly close = () => this.dispose();
-  private readonly leaves: HeaderButton = { text: 'Back', run: this.close };
+  private readonly closeButton: HeaderButton = { text: 'Back', closesPopup: true, run: this.close };
 
   /** Opens the popup at once, with a note until its content is ready. */
-  private start(waiting: string, build: (popup: DocumentPopup) => Promise<void>): Widget {
+  private openWithNote(note: string, build: (popup: DocumentPopup) => Promise<void>): Widget {
     const popup = this.openPopup();
-    popup.open(new NotePage(waiting, this.leaves));
+    popup.open(new NotePage(note, this.closeButton));
     const fill = async () => {
       await this.surroundings.prepare();
       if (this.popup === popup) await build(popup);
@@ -130,49 +135,49 @@ export class ContentPlugin implements Plugin {
     fill().catch((error) => {
       if (this.popup !== popup) return;
       this.close();
-      this.surroundings.tell(error);
+      this.surroundings.showError(error);
     });
     return popup;
   }
 
   /** Loads the record's documents, unless the host has shared a loaded list. */
   private async load(): Promise<RecordDocuments> {
-    const { record } = this;
-    if (!record.isLoaded) await record.load();
-    return record;
+    const { documents } = this;
+    if (!documents.isLoaded) await documents.load();
+    return documents;
   }
 
   getAddUI(): Widget {
-    return this.start('Getting data', async (popup) => {
+    return this.openWithNote('Getting data', async (popup) => {
       const { IS_PROFILE_IMAGE: isProfile, PLUGIN_MODE: mode, DOC_TYPE: docType = '' } = this.options;
       if (isProfile) return this.openAddPage(popup, profileImage, ['IMAGE'], null, this.close);
       const { types } = await this.load();
       if (this.popup !== popup) return;
       if (mode === 'AUTO' && types.length > 1) {
-        const list = new TypeList(this.record, this.leaves, (type) =>
+        const list = new TypeList(this.documents, this.closeButton, (type) =>
           this.openType(popup, type, () => popup.open(list)),
         );
         popup.open(list);
       } else if (mode === 'AUTO' && types[0]) this.openType(popup, types[0], this.close);
-      else this.openType(popup, this.record.findType(docType) ?? this.plainType(docType), this.close);
+      else this.openType(popup, this.documents.findType(docType) ?? this.createDefaultType(docType), this.close);
     });
   }
 
-  /** Document type for objects that have none on the server. */
-  private plainType(docType: string): DocumentType {
-    const { CONTENT_TYPE: wanted = [], MAX_ALLOWED: most = 0, ATTACHED: attached = 0 } = this.options;
-    const contentType = wanted.length ? wanted : ['IMAGE', 'PDF'];
-    return { docType, minAttachmentRequired: 0, maxAttachmentAllowed: most, attached, contentType };
+  /** Creates a document type for an object without document types on the server. */
+  private createDefaultType(docType: string): DocumentType {
+    const { CONTENT_TYPE: allowed = [], MAX_ALLOWED: maximum = 0, ATTACHED: attached = 0 } = this.options;
+    const contentType = allowed.length ? allowed : ['IMAGE', 'PDF'];
+    return { docType, minAttachmentRequired: 0, maxAttachmentAllowed: maximum, attached, contentType };
   }
 
-  private openType(popup: DocumentPopup, type: DocumentType, leave: () => void): void {
-    const { docType, contentType, maxAttachmentAllowed: most } = type;
-    if (this.record.roomFor(docType) <= 0) {
+  private openType(popup: DocumentPopup, type: DocumentType, onBack: () => void): void {
+    const { docType, contentType, maxAttachmentAllowed: maximum } = type;
+    if (this.documents.roomFor(docType) <= 0) {
       this.close();
-      const limit = most > 0 ? most : (this.options.MAX_ALLOWED ?? 0);
-      const counted = this.record.countOf(most > 0 ? docType : undefined);
+      const limit = maximum > 0 ? maximum : (this.options.MAX_ALLOWED ?? 0);
+      const count = this.documents.countOf(maximum > 0 ? docType : undefined);
       void VeltoAlertBox.getInstance().showAlert(
-        `No more attachments allowed.\nMaximum : ${limit}, Attached : ${counted}`,
+        `No more attachments allowed.\nMaximum : ${limit}, Attached : ${count}`,
       );
       return;
     }
@@ -181,7 +186,7 @@ export class ContentPlugin implements Plugin {
       docType,
       contentType.flatMap((name) => findContentType(name) ?? []),
       null,
-      leave,
+      onBack,
     );
   }
 
@@ -190,11 +195,11 @@ export class ContentPlugin implements Plugin {
     docType: string,
     types: ContentType[],
     replaced: DocumentEntry | null,
-    leave: () => void,
+    onBack: () => void,
   ): void {
     ArObjectPlugin.init();
     const task = new AddTask(
-      this.record,
+      this.documents,
       this.options,
       docType,
       replaced,
@@ -202,20 +207,21 @@ export class ContentPlugin implements Plugin {
       (event) => this.fire(event),
     );
     const goBack = () => {
-      leave();
+      onBack();
       page.dispose();
     };
     const page = new AddPage(popup, task, types, goBack, replaced ? goBack : this.close);
+    page.back.closesPopup = onBack === this.close;
     popup.open(page);
   }
 
   /**
-   * Id of the transaction with which files wait; the empty text when they only wait for a network, and null when they
-   * can be sent at once.
+   * Returns the id of the transaction with which new files wait, the empty text if they only wait for a network, or
+   * null if they can be sent at once.
    */
   private findCachingId(): string | null {
     if (!this.surroundings.store.waiting) return null;
-    if (this.isOffline) return this.caching;
+    if (this.isOffline) return this.cachingId;
     return this.options.IS_HOSTED_MODE || !this.surroundings.isOffline() ? null : '';
   }
 
@@ -226,28 +232,36 @@ export class ContentPlugin implements Plugin {
     return this.openViewer(false);
   }
 
-  private openViewer(isEdited: boolean): Widget {
-    return this.start('Getting attachments data', async (popup) => {
-      const record = await this.load();
+  private openViewer(isEditable: boolean): Widget {
+    return this.openWithNote('Getting attachments data', async (popup) => {
+      const documents = await this.load();
       if (this.popup !== popup) return;
-      const { docId = '' } = this.data;
-      const { shown } = record;
-      if (!shown.length) return popup.open(new NotePage('There are no documents.', this.leaves));
-      const isAlone = !this.swipes || this.options.SWIPE_NAVIGATION === false;
-      const onlyOne = isAlone ? shown.find(({ id }) => id === docId) : shown.length === 1 ? shown[0] : undefined;
-      if (!isEdited && onlyOne && /^[YR]$/i.test(this.options.AUTO_DOWNLOAD ?? '')) void record.keepForUser(onlyOne);
-      const viewer = new Viewer(popup, record, {
-        docId,
-        isAlone,
-        isDescribed: this.options.DESCRIPTION_REQUIRED !== '0',
+      const { shown } = documents;
+      const { viewerRules: rules } = this.surroundings;
+      const requested = shown.find(({ id }) => id === this.data.docId);
+      const isPicture = contentTypeOf(requested?.fileType) === 'IMAGE';
+      const swipesPicturesOnly = requested !== undefined && rules?.swipesPicturesOnly === true;
+      const isAlone = !this.canSwipe || this.options.SWIPE_NAVIGATION === false || (swipesPicturesOnly && !isPicture);
+      const first = requested ?? (isAlone && this.data.docId ? undefined : shown[0]);
+      if (!first) return popup.open(new NotePage('There are no documents.', this.closeButton));
+      const onlyOne = isAlone || shown.length === 1 ? first : undefined;
+      const isAutomatic = !isEditable && onlyOne && /^[YR]$/i.test(this.options.AUTO_DOWNLOAD ?? '');
+      if (isAutomatic) void documents.saveForUser(onlyOne);
+      const viewer = new Viewer(popup, documents, {
+        docId: first.id,
+        isForDevice: requested !== undefined && !isPicture && !this.options.IS_HOSTED_MODE && 'COIN' in this.data,
+        canSwipeTo: ({ fileType, docType }) =>
+          !isAlone &&
+          (!swipesPicturesOnly || contentTypeOf(fileType) === 'IMAGE') &&
+          !(this.options.ENABLE_SINGLE_IMAGE && equalsIgnoreCase(docType, recordPicture)),
+        hasDescription: this.options.DESCRIPTION_REQUIRED !== '0',
         close: this.close,
-        open: (document) => this.openOnDevice(document),
-        seen: (document, since) => {
-          this.handlers.tellViewed(document, since);
-          if (!this.options.IS_HOSTED_MODE && !isLocalId(document.id))
-            void DocUsageLogHelper.tell(this.surroundings, document, since);
+        open: (document, isCurrent) => this.openOnDevice(document, isCurrent),
+        onLeft: (document, openedAt) => {
+          this.handlers.fireViewed(document, openedAt);
+          this.reportUsage(document, openedAt);
         },
-        edit: isEdited
+        edit: isEditable
           ? {
               replace: (document) => this.replace(popup, document, () => popup.open(viewer)),
               remove: (document) => this.remove(document),
@@ -257,33 +271,47 @@ export class ContentPlugin implements Plugin {
       });
       // On a computer, the key F changes the popup's size.
       if (this.options.IS_HOSTED_MODE)
-        viewer.listen(popup.element, 'keydown', (event) => {
-          const isTyped = (event.target as Element).matches('input, textarea, select');
-          if (event.key.toLowerCase() !== 'f' || event.ctrlKey || event.metaKey || event.altKey || isTyped) return;
-          popup.toggleSize();
-        });
-      // Reading wants all the room there is.
+        viewer.onDispose(
+          popup.onKey((event) => {
+            const isTyped = (event.target as Element).matches('input, textarea, select');
+            if (event.key.toLowerCase() !== 'f' || event.ctrlKey || event.metaKey || event.altKey || isTyped) return;
+            popup.toggleSize();
+          }),
+        );
+      // Documents are easier to read in a large popup.
       popup.toggleSize(true);
       popup.open(viewer);
+      if (isAutomatic) void viewer.openIfNameOnly();
     });
   }
 
-  private replace(popup: DocumentPopup, document: DocumentEntry, leave: () => void): void {
+  /**
+   * Reports to the suite that the user has viewed a document. If the page opens documents in viewers of the device,
+   * only viewings that these have logged are reported.
+   */
+  private reportUsage(document: DocumentEntry, openedAt: number): void {
+    const logTime = this.surroundings.viewerRules ? this.openingTimes.get(document.id) : openedAt;
+    this.openingTimes.delete(document.id);
+    if (logTime && !this.options.IS_HOSTED_MODE && !isLocalId(document.id))
+      void DocUsageLogHelper.sendUsage(this.surroundings, document, logTime);
+  }
+
+  private replace(popup: DocumentPopup, document: DocumentEntry, onBack: () => void): void {
     // Without a network, the old document would be removed before the new one is on the server.
     if (isOnServer(document) && this.surroundings.isOffline())
-      return this.surroundings.tell(new SuiteFailure('network', { words: true }));
-    const type = this.record.findType(document.docType) ?? this.plainType(document.docType);
+      return this.surroundings.showError(new SuiteFailure('network', { words: true }));
+    const type = this.documents.findType(document.docType) ?? this.createDefaultType(document.docType);
     const types = type.contentType.flatMap((name) => findContentType(name) ?? []);
-    this.openAddPage(popup, document.docType, types, document, leave);
+    this.openAddPage(popup, document.docType, types, document, onBack);
   }
 
   private async remove(document: DocumentEntry): Promise<void> {
-    await this.record.remove(document.id);
+    await this.documents.remove(document.id);
     this.fire({ ...this.eventOf(document), action: 'DELETE' });
   }
 
   private async change(document: DocumentEntry): Promise<void> {
-    await this.record.change(document);
+    await this.documents.change(document);
     this.fire({ ...this.eventOf(document), action: 'NONE', document });
   }
 
@@ -291,23 +319,29 @@ export class ContentPlugin implements Plugin {
     return { docId: id, previousId: '', docType, fileName: name, fileType, fileUrl: null, document: null };
   }
 
-  /** Hands a document to an app of the device that knows its kind. */
-  private async openOnDevice(document: DocumentEntry): Promise<void> {
-    await this.record.read(document);
+  /** Opens a document in an app or viewer of the device. */
+  private async openOnDevice(document: DocumentEntry, isCurrent: () => boolean): Promise<void> {
+    await this.documents.read(document);
     const path = await this.surroundings.store.findPath(document.id);
+    // The user has left the document while its file was loaded. The file stays on the device.
+    if (!isCurrent()) return;
     if (!path) throw new Error('This device has no room for the file.');
     const type = contentTypeOf(document.fileType) ?? 'ANY_TYPE';
     if (type === 'AR_OBJECT') await nativeShell.exec('OpenARObject', 'open', [path]);
-    else await DeviceFileUtil.openFile(path, type, document.name);
+    else if (this.surroundings.viewerRules?.onDevice.includes(type)) {
+      const now = Date.now();
+      if (loggedKinds.includes(type)) this.openingTimes.set(document.id, now);
+      await DeviceFileUtil.openInNativeViewer(path, type, now, document.name);
+    } else await DeviceFileUtil.openFile(path, type, document.name);
   }
 
   protected fire(event: DoneEvent): void {
     this.handlers.fire(event);
-    this.handlers.tellPage('DONE_HANDLER', this.newsOf(event));
+    this.handlers.callPageHandler('DONE_HANDLER', this.pageDataOf(event));
   }
 
   /** Data about an event, for page scripts. */
-  protected newsOf(event: DoneEvent): Record<string, string | null> {
+  protected pageDataOf(event: DoneEvent): Record<string, string | null> {
     return {
       FILE_URL: event.fileUrl,
       DOC_ID: event.docId,

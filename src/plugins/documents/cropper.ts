@@ -14,9 +14,9 @@ const template = `<cropper-canvas background>
 </cropper-canvas>`;
 
 /** The plugins' own tool for cutting pictures. */
-export async function openCropper(place: HTMLElement, picture: HTMLImageElement): Promise<CropTool> {
+export async function openCropper(container: HTMLElement, picture: HTMLImageElement): Promise<CropTool> {
   const { default: Cropper } = await import('cropperjs');
-  const cropper = new Cropper(picture, { container: place, template });
+  const cropper = new Cropper(picture, { container, template });
   const canvas: CropperCanvas = cropper.getCropperCanvas()!;
   const image: CropperImage = cropper.getCropperImage()!;
   const selection: CropperSelection = cropper.getCropperSelection()!;

@@ -1,7 +1,7 @@
 import { cdata, messageOf, writeLog, xmlElement } from '../../base/index.ts';
 import type { DocumentField, DocumentType } from '../../contract/index.ts';
 
-/** The document type's own fields; none where the server defines none, or in a form that nobody can read. */
+/** Returns the own fields of a document type. If their definition cannot be read, the list is empty. */
 export function fieldsOf(type: DocumentType | undefined): DocumentField[] {
   if (!type?.metaDataDef) return [];
   try {
@@ -12,10 +12,11 @@ export function fieldsOf(type: DocumentType | undefined): DocumentField[] {
   }
 }
 
-/** `{"Detail1": {…}}`, as values travel with their document; the empty text where there are none. */
+/** Writes field values as the metadata of a document: `{"Detail1": {…}}`, or the empty text if all are empty. */
 export const writeFields = (fields: Record<string, string>): string =>
   Object.values(fields).some(Boolean) ? JSON.stringify({ Detail1: fields }) : '';
 
+/** Reads the field values from a document's metadata. */
 export function readFields(metadata: string): Record<string, string> {
   try {
     return (JSON.parse(metadata || '{}') as { Detail1?: Record<string, string> }).Detail1 ?? {};
@@ -24,7 +25,7 @@ export function readFields(metadata: string): Record<string, string> {
   }
 }
 
-/** The values as a form, for lookups that depend on them. */
+/** Writes field values as the XML of a form, because the server's look-ups may depend on them. */
 export function writeDetailForm(objName: string, fields: Record<string, string>): string {
   const attribute = xmlElement('attribute', { selected: 'Y', updateFlag: 'A', status: 'N', pkNames: '' });
   const values = Object.entries(fields).map(([name, value]) => `<${name}>${cdata(value)}</${name}>`);

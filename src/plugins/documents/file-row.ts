@@ -3,11 +3,11 @@ import { h, icon, Panel } from '../../kit/index.ts';
 import { commonIcon } from '../../styles/icons/index.ts';
 import { extensionOf, type DetailForm, type PickedFile } from '../core/index.ts';
 import type { RecordDocuments } from './record-documents.ts';
-import type { Chosen } from './selection.ts';
+import type { ChosenFile } from './selection.ts';
 
 const longestName = 19;
 
-/** A long name keeps its beginning and its extension. */
+/** Shortens a long name to its beginning and its extension. */
 export function shortenName(name: string): string {
   const extension = extensionOf(name);
   if (name.length <= longestName) return name;
@@ -27,7 +27,7 @@ export function drawPreview(file: PickedFile): HTMLImageElement {
   const { uri } = commonIcon(file.contentType);
   const image = h('img', { class: 'previewImg', src: uri, alt: '' });
   if (file.isImage)
-    file.show().then(
+    file.findPreviewUrl().then(
       (address) => {
         image.src = address;
         image.classList.add('cropOptionImage');
@@ -51,10 +51,10 @@ export class FileRow extends Panel {
   private readonly details: DetailForm;
 
   constructor(
-    readonly chosen: Chosen,
+    readonly chosen: ChosenFile,
     documents: RecordDocuments,
     docType: string,
-    isDescribed: boolean,
+    hasDescription: boolean,
     actions: RowActions,
   ) {
     const { file } = chosen;
@@ -67,19 +67,19 @@ export class FileRow extends Panel {
       );
     this.tools = [tool(mdiClose, 'Remove', 'cancelImg cancelIcon', actions.remove, `IMGID_${file.id}`)];
     if (file.isImage) this.tools.unshift(tool(mdiCrop, 'Crop', 'cropOption', actions.crop));
-    const about = h(
+    const caption = h(
       'div',
       { class: 'fileInfo' },
       h('span', { class: 'fileName', title: file.name }, shortenName(file.name)),
       h('span', { class: 'fileSize' }, sizeText(file.size)),
     );
-    this.element.append(drawPreview(file), about, ...this.tools, this.progress, this.note);
+    this.element.append(drawPreview(file), caption, ...this.tools, this.progress, this.note);
     const settings = {
       id: file.id,
-      objName: documents.place.objName,
+      objName: documents.record.objName,
       type: documents.findType(docType),
       restrictions: documents.restrictions,
-      isDescribed,
+      hasDescription,
     };
     this.details = documents.surroundings.createDetailForm(chosen, settings);
     if (!this.details.isEmpty) this.add(this.details);
@@ -91,21 +91,21 @@ export class FileRow extends Panel {
     this.details.refresh();
   }
 
-  /** Waits for lookups of typed texts. False when one of them matches nothing. */
-  async settle(): Promise<boolean> {
-    return (await this.details.settle?.()) ?? true;
+  /** Replaces typed names by the records that they name. Resolves to false when a name matches no record. */
+  async resolveNames(): Promise<boolean> {
+    return (await this.details.resolveNames?.()) ?? true;
   }
 
   /** Shows the file's progress and error. */
   refresh(): void {
     const { progress, fault } = this.chosen;
-    const isOnItsWay = progress >= 0;
-    this.progress.hidden = !isOnItsWay;
+    const isSending = progress >= 0;
+    this.progress.hidden = !isSending;
     this.progress.value = progress;
-    // From here on the server works on it, which nobody can measure.
+    // The file is sent, and the server is at work on it. How long that takes is unknown.
     if (progress >= 99) this.progress.removeAttribute('value');
     this.note.textContent = fault;
     this.note.hidden = !fault;
-    for (const button of this.tools) button.disabled = isOnItsWay;
+    for (const button of this.tools) button.disabled = isSending;
   }
 }

@@ -1,4 +1,4 @@
-import { DialogPopup, h, icon, keepFingersOff, Slot, type Widget } from '../../kit/index.ts';
+import { DialogPopup, getWorkplace, h, icon, keepFingersOff, Slot, type Widget } from '../../kit/index.ts';
 import { mdiFullscreen, mdiFullscreenExit } from '@mdi/js';
 import type { Surroundings } from '../core/index.ts';
 import './documents.css';
@@ -7,21 +7,23 @@ export interface HeaderButton {
   text: string;
   /** Whether the button has no tick, because it does not finish anything. */
   isPlain?: boolean;
+  /** Whether the button closes the popup. */
+  closesPopup?: boolean;
   run(): void;
 }
 
 /** A page of the popup, which shows one at a time. */
 export interface PopupPage extends Widget {
   readonly title: string;
-  /** Leads back, or out. The device's way back and Escape do the same. */
+  /** Leads to the previous page or closes the popup. The device's Back and the Escape key do the same. */
   readonly back: HeaderButton;
   readonly done: HeaderButton | null;
 }
 
-/** Two taps on the title within this time change the popup's size. */
+/** Two taps on the title within this time, in milliseconds, change the popup's size. */
 const doubleTap = 600;
 
-/** The popup of all document screens: a header with the way back, a title and what ends the work, and one page. */
+/** The popup of all document screens: one page at a time, below a header with Back, the page's title and Done. */
 export class DocumentPopup extends DialogPopup {
   private readonly backButton = this.createButton(
     'cBackButton icon-back',
@@ -36,7 +38,7 @@ export class DocumentPopup extends DialogPopup {
   private readonly heading = h('h2', { class: 'contentPopupTitle', id: 'ContentPlugin_initUI_PopUpTitle' });
   private readonly sizeButton = h('button', { type: 'button', class: 'maxMinIcon' });
   private readonly header = h('div', { class: 'contentPluginHeader', id: 'mainOptionsPanel' });
-  private readonly place: Slot;
+  private readonly pageSlot: Slot;
   private page: PopupPage | null = null;
   private lastTap = -Infinity;
 
@@ -47,9 +49,9 @@ export class DocumentPopup extends DialogPopup {
   ) {
     super({ style: 'contentPluginPopup', glass: 'contentPluginPopupGlass' }, false);
     this.header.append(this.backButton, this.heading, this.sizeButton, this.doneButton);
-    this.place = new Slot(h('div', { class: 'fileAttachmentContent', id: 'vpnlContent' }));
-    this.element.append(h('div', { class: 'contentInsidePopup' }, this.header, this.place.element));
-    this.onDispose(() => this.place.dispose());
+    this.pageSlot = new Slot(h('div', { class: 'fileAttachmentContent', id: 'vpnlContent' }));
+    this.element.append(h('div', { class: 'contentInsidePopup' }, this.header, this.pageSlot.element));
+    this.onDispose(() => this.pageSlot.dispose());
     this.element.setAttribute('aria-labelledby', this.heading.id);
     this.listen(this.sizeButton, 'click', () => this.toggleSize());
     this.listen(this.heading, 'click', ({ timeStamp }) => this.tapTitle(timeStamp));
@@ -66,19 +68,23 @@ export class DocumentPopup extends DialogPopup {
       { capture: true },
     );
     this.toggleSize(false);
-    this.events.on('hide', () => surroundings.lendHeaderBar(null));
+    this.events.on('hide', () => surroundings.showInShellBar(null));
   }
 
-  private createButton(style: string, id: string, find: () => HeaderButton | null | undefined): HTMLButtonElement {
-    return h('button', { type: 'button', class: style, id, onclick: () => find()?.run() });
+  private createButton(
+    style: string,
+    id: string,
+    findAction: () => HeaderButton | null | undefined,
+  ): HTMLButtonElement {
+    return h('button', { type: 'button', class: style, id, onclick: () => findAction()?.run() });
   }
 
-  /** The page before stays alive until the popup goes: it may come back. */
+  /** Shows a page. The previous one is not disposed before the popup is, because it may be opened again. */
   open(page: PopupPage): void {
     // The second tap of a double tap is not meant for the page that has come meanwhile.
-    if (page !== this.page) keepFingersOff([this.backButton, this.doneButton, this.place.element]);
+    if (page !== this.page) keepFingersOff([this.backButton, this.doneButton, this.pageSlot.element]);
     this.page = page;
-    this.place.put(page);
+    this.pageSlot.put(page);
     this.refresh();
     if (!this.isShownByHost) this.show();
   }
@@ -88,7 +94,10 @@ export class DocumentPopup extends DialogPopup {
     const { page } = this;
     if (!page) return;
     this.heading.textContent = page.title;
-    this.backButton.textContent = page.back.text;
+    const isCross = page.back.closesPopup === true && this.surroundings.viewerRules?.hasCross === true;
+    this.backButton.className = isCross ? 'close-button' : 'cBackButton icon-back';
+    this.backButton.ariaLabel = isCross ? 'Close' : null;
+    this.backButton.textContent = isCross ? 'X' : page.back.text;
     const done = page.done?.text ?? '';
     if (done !== this.doneButton.textContent) keepFingersOff([this.doneButton]);
     this.doneButton.textContent = done;
@@ -96,7 +105,20 @@ export class DocumentPopup extends DialogPopup {
     this.doneButton.classList.toggle('plain', page.done?.isPlain === true);
     this.doneButton.disabled = !page.done;
     const parts = { left: this.backButton, title: page.title, right: this.doneButton };
-    this.header.hidden = this.surroundings.lendHeaderBar(parts);
+    this.header.hidden = this.surroundings.showInShellBar(parts);
+  }
+
+  /**
+   * Calls `onPress` for keys that are pressed in the popup, and also while nothing has the focus, as after a click on a
+   * picture. Returns a function that stops this.
+   */
+  onKey(onPress: (event: KeyboardEvent) => void): () => void {
+    const listen = (event: KeyboardEvent) => {
+      const isUnfocused = event.target === document.body && getWorkplace() === this.element;
+      if (isUnfocused || this.element.contains(event.target as Node)) onPress(event);
+    };
+    document.addEventListener('keydown', listen);
+    return () => document.removeEventListener('keydown', listen);
   }
 
   toggleSize(large = !this.element.classList.contains('maximised')): void {

@@ -4,6 +4,7 @@ import {
   documentServlet,
   isDeletedAnswer,
   readDocuments,
+  recordPicture,
   SuiteFailure,
   viewerServlet,
   writeDocuments,
@@ -15,11 +16,11 @@ import {
 import {
   extensionOf,
   isLocalId,
-  refuseServerError,
+  throwIfServerError,
   surroundingsOf,
   type ContentEntry,
   type PluginOptions,
-  type RecordPlace,
+  type RecordIds,
   type Surroundings,
   type WaitingFiles,
 } from '../core/index.ts';
@@ -31,14 +32,14 @@ const noPrivileges = 'Error : Insufficient Privileges';
  * Running requests whose answers apply to all records of an object, so that a page with many lists sends each only
  * once.
  */
-const underway = new Map<string, Promise<string>>();
+const runningRequests = new Map<string, Promise<string>>();
 
-function withoutNetwork(error: unknown): null {
+function nullIfOffline(error: unknown): null {
   if (error instanceof SuiteFailure && error.reason === 'network') return null;
   throw error;
 }
 
-/** Documents that a host names itself, beside any record. */
+/** Converts the documents of the option `CONTENTS`, which belong to no record. */
 const readContents = (contents: ContentEntry[]): DocumentEntry[] =>
   contents.map(({ ID: id, NAME: name, PAGE_INFO: pages }) => ({
     ...blankDocument,
@@ -49,30 +50,30 @@ const readContents = (contents: ContentEntry[]): DocumentEntry[] =>
   }));
 
 /**
- * The documents of one record: those that the server knows, and those that wait on the device. Without a network it
- * holds what was seen before. Screens draw from it, and follow its event.
+ * The documents of one record: those on the server, and those that wait on the device. Without a network, the server's
+ * documents are those of its last answer. Screens draw the documents again when `change` is reported.
  */
 export class RecordDocuments {
   readonly events = new Events<{
     change: RecordDocuments;
-    /** A document has taken the place of another one, which still has to leave. */
+    /** Reports the new document of a replacement. The old one is still in the list, and is removed next. */
     replaced: DocumentEntry;
   }>();
   readonly surroundings: Surroundings;
-  /** In the order of the server, new ones behind. */
+  /** All documents, in the order of the server. New ones come last. */
   documents: DocumentEntry[] = [];
-  /** Slots that the server defines for the object; none where any document will do. */
+  /** Document types that the server defines for the object; empty if it accepts any document. */
   types: DocumentType[] = [];
   restrictions: FileRestrictions = {};
-  readonly place: RecordPlace;
+  readonly record: RecordIds;
   isLoaded = false;
   /**
    * Whether the server's documents are missing, because they were never loaded on this device and there is no network.
    */
   isPartial = false;
   private isNew: boolean;
-  /** Answers that the device has to note. */
-  private readonly fresh: [name: string, text: string][] = [];
+  /** Answers of the server that are still to be stored on the device. */
+  private readonly unstoredAnswers: [name: string, text: string][] = [];
 
   constructor(
     private readonly options: PluginOptions,
@@ -81,8 +82,8 @@ export class RecordDocuments {
   ) {
     this.surroundings = surroundingsOf(options);
     const { OBJ_NAME = '', REF_SERIES = '', REF_ID = '' } = options;
-    this.place = { objName: OBJ_NAME.trim(), refSeries: REF_SERIES.trim(), refId: REF_ID.trim() };
-    this.isNew = !this.place.refId;
+    this.record = { objName: OBJ_NAME.trim(), refSeries: REF_SERIES.trim(), refId: REF_ID.trim() };
+    this.isNew = !this.record.refId;
     this.documents = readContents(options.CONTENTS ?? []);
   }
 
@@ -91,11 +92,11 @@ export class RecordDocuments {
   }
 
   private get parameters(): Record<string, string> {
-    const { objName, refSeries, refId } = this.place;
+    const { objName, refSeries, refId } = this.record;
     const { ENTERPRISE = '', MODULE_NAME = '', EXTRA_REQUEST_DATA = {} } = this.options;
-    const more = Object.entries(EXTRA_REQUEST_DATA).filter(([, value]) => typeof value === 'string');
+    const extraTexts = Object.entries(EXTRA_REQUEST_DATA).filter(([, value]) => typeof value === 'string');
     return {
-      ...(Object.fromEntries(more) as Record<string, string>),
+      ...(Object.fromEntries(extraTexts) as Record<string, string>),
       OBJ_NAME: objName,
       REF_SER: refSeries,
       REF_ID: refId,
@@ -104,7 +105,7 @@ export class RecordDocuments {
     };
   }
 
-  /** Asks for something of the record, and throws what the server reports with its words. */
+  /** Asks the server about the record. If the answer is an error, throws its message. */
   async ask(action: string, parameters: Record<string, string> = {}): Promise<string> {
     const answer = await this.surroundings.ask({
       servlet: this.servlet,
@@ -112,36 +113,43 @@ export class RecordDocuments {
       method: 'POST',
       quiet: true,
     });
-    return refuseServerError(answer);
+    return throwIfServerError(answer);
   }
 
+  /** Asks for data that is the same for all records of the object. Requests at the same time share one answer. */
   private askOnce(action: string): Promise<string> {
-    const key = `${action} ${this.place.objName}`;
-    const answer = underway.get(key) ?? this.ask(action).finally(() => underway.delete(key));
-    underway.set(key, answer);
+    const { OBJ_NAME, ENTERPRISE, MODULE } = this.parameters;
+    // The address is part of the key, because the lists of a page may belong to different servers.
+    const key = this.surroundings.addressOf(this.servlet, { ACTION: action, OBJ_NAME, ENTERPRISE, MODULE });
+    const answer = runningRequests.get(key) ?? this.ask(action).finally(() => runningRequests.delete(key));
+    runningRequests.set(key, answer);
     return answer;
   }
 
   /** Stores an answer on the device. When the device is full, the app goes on and asks the server again next time. */
-  private async note(name: string, text: string): Promise<void> {
-    await this.surroundings.store.notes.keep(name, text).catch((error) => writeLog(`${name}: ${messageOf(error)}`));
+  private async storeText(name: string, text: string): Promise<void> {
+    await this.surroundings.store.texts.save(name, text).catch((error) => writeLog(`${name}: ${messageOf(error)}`));
   }
 
   /**
-   * Asks the server. Without a network, or when the server fails, it gives the last answer that the device has stored.
+   * Asks the server. Without a network, or when the server fails, returns the last answer that the device has stored.
    */
-  private async askNoted<T>(name: string, read: (text: string) => T, ask: () => Promise<string>): Promise<T | null> {
-    const { notes } = this.surroundings.store;
+  private async askOrReadStored<T>(
+    name: string,
+    read: (text: string) => T,
+    ask: () => Promise<string>,
+  ): Promise<T | null> {
+    const { texts } = this.surroundings.store;
     try {
       if (this.surroundings.isOffline()) throw new SuiteFailure('network', { words: true });
       const text = await ask();
       const answer = read(text);
-      this.fresh.push([name, text]);
+      this.unstoredAnswers.push([name, text]);
       return answer;
     } catch (error) {
       if (error instanceof SuiteFailure && error.reason === 'session') throw error;
-      const noted = await notes.find(name);
-      if (noted) return read(noted);
+      const storedText = await texts.find(name);
+      if (storedText) return read(storedText);
       throw error;
     }
   }
@@ -151,7 +159,7 @@ export class RecordDocuments {
   }
 
   private get listName(): string {
-    return `attachments_list_<${this.place.refSeries}><${this.place.refId}>`;
+    return `attachments_list_<${this.record.refSeries}><${this.record.refId}>`;
   }
 
   /**
@@ -169,54 +177,60 @@ export class RecordDocuments {
     const askLimits = () => this.askOnce('FILE_RESTRICTION_DATA');
     const readLimits = (text: string) => JSON.parse(text) as FileRestrictions;
     const [documents, configuration, restrictions, waiting] = await Promise.all([
-      isNew ? [] : this.askNoted(this.listName, readDocuments, askList).catch(withoutNetwork),
-      this.askNoted(`attch_data_${this.place.objName}`, readConfiguration, askTypes).catch(withoutNetwork),
+      isNew ? [] : this.askOrReadStored(this.listName, readDocuments, askList).catch(nullIfOffline),
+      this.askOrReadStored(`attch_data_${this.record.objName}`, readConfiguration, askTypes).catch(nullIfOffline),
       // Without an answer the server judges for itself.
-      this.askNoted('FILE_RESTRICTION_DATA', readLimits, askLimits).catch(() => null),
-      this.waiting?.list(this.place) ?? [],
+      this.askOrReadStored('FILE_RESTRICTION_DATA', readLimits, askLimits).catch(() => null),
+      this.waiting?.list(this.record) ?? [],
     ]);
     this.documents = [...(documents ?? []), ...waiting];
-    this.types = configuration?.docTypes ?? [];
+    this.types = (configuration?.docTypes ?? []).filter((type) => this.isOffered(type));
     this.restrictions = restrictions ?? {};
     this.isLoaded = true;
     this.isPartial = documents === null;
     this.events.emit('change', this);
-    await this.noteFresh();
+    await this.storeAnswers();
   }
 
-  /** Notes the latest answers after the browser has shown them. Another user may have signed in by then. */
-  private async noteFresh(): Promise<void> {
+  /** Stores the latest answers after the page has been drawn, unless another user has signed in by then. */
+  private async storeAnswers(): Promise<void> {
     const user = this.surroundings.userId();
     await new Promise((resolve) => setTimeout(resolve));
-    const fresh = this.fresh.splice(0);
-    if (user === this.surroundings.userId()) await Promise.all(fresh.map(([name, text]) => this.note(name, text)));
+    const answers = this.unstoredAnswers.splice(0);
+    if (user === this.surroundings.userId())
+      await Promise.all(answers.map(([name, text]) => this.storeText(name, text)));
   }
 
-  /** Replaces the ids of waiting documents by the server's when they are sent. Gives a function that stops this. */
-  follow(): () => void {
+  /** Replaces the ids of waiting documents by the server's when they are sent. Returns a function that stops this. */
+  followSending(): () => void {
     const stop = this.waiting?.events.on('sent', ({ localId, docId }) => {
       if (!this.documents.some(({ id }) => id === localId)) return;
-      this.documents = this.documents.map((known) => (known.id === localId ? { ...known, id: docId } : known));
-      void this.changed();
+      this.documents = this.documents.map((entry) => (entry.id === localId ? { ...entry, id: docId } : entry));
+      void this.reportChange();
     });
     return stop ?? (() => {});
   }
 
-  /** Documents that the host's options let through. */
+  /** Whether the host shows documents of this type. A host that shows the record's own picture shows nothing else. */
+  private isOffered({ docType }: { docType: string }): boolean {
+    return !this.options.IS_CUSTOM_MENU_IMAGE || docType === recordPicture;
+  }
+
+  /** The documents that are shown under the host's options. */
   get shown(): DocumentEntry[] {
-    const { DOC_TYPE_ATTACH_FILTER = '', IS_CUSTOM_MENU_IMAGE, REMOVE_DELETED = 'Y' } = this.options;
-    const wanted = DOC_TYPE_ATTACH_FILTER.split(',').filter(Boolean);
+    const { DOC_TYPE_ATTACH_FILTER = '', REMOVE_DELETED = 'Y' } = this.options;
+    const docTypes = DOC_TYPE_ATTACH_FILTER.split(',').filter(Boolean);
     return this.documents.filter(
-      ({ docType, isDeleted }) =>
-        (!wanted.length || wanted.includes(docType)) &&
-        (!IS_CUSTOM_MENU_IMAGE || docType === 'Icon') &&
-        (!isDeleted || REMOVE_DELETED === 'N'),
+      (entry) =>
+        (!docTypes.length || docTypes.includes(entry.docType)) &&
+        this.isOffered(entry) &&
+        (!entry.isDeleted || REMOVE_DELETED === 'N'),
     );
   }
 
-  /** How many documents count against a limit: of one type, or of all. */
+  /** Number of documents of a type, or of all documents. Deleted ones do not count. */
   countOf(docType?: string): number {
-    const counted = this.documents.filter(({ isDeleted }) => !isDeleted);
+    const counted = this.documents.filter((entry) => !entry.isDeleted && this.isOffered(entry));
     return counted.filter((entry) => docType === undefined || entry.docType === docType).length;
   }
 
@@ -224,7 +238,10 @@ export class RecordDocuments {
     return this.types.find((type) => type.docType.toLowerCase() === docType.trim().toLowerCase());
   }
 
-  /** How many more documents a type takes; the record's own limit counts too. */
+  /**
+   * Number of documents of a type that can still be added; Infinity without a limit. The option `MAX_ALLOWED` counts
+   * too.
+   */
   roomFor(docType: string): number {
     const { MAX_ALLOWED = 0 } = this.options;
     const { maxAttachmentAllowed = 0 } = this.findType(docType) ?? {};
@@ -234,7 +251,7 @@ export class RecordDocuments {
     );
   }
 
-  /** Whether another document of any type may come. */
+  /** Whether no document of any type can be added. */
   get isFull(): boolean {
     const types = this.types.length ? this.types.map(({ docType }) => docType) : [''];
     return types.every((docType) => this.roomFor(docType) <= 0);
@@ -242,24 +259,24 @@ export class RecordDocuments {
 
   async add(document: DocumentEntry): Promise<void> {
     this.documents = [...this.documents, document];
-    await this.changed();
+    await this.reportChange();
   }
 
-  /** The new document takes the place of the old one, which leaves the server. Where that refuses, both are there. */
+  /** Puts a new document before the one that it replaces, and removes the old one. If the server refuses, both stay. */
   async replace(previousId: string, document: DocumentEntry): Promise<void> {
-    const place = this.documents.findIndex(({ id }) => id === previousId);
-    this.documents = this.documents.toSpliced(place < 0 ? this.documents.length : place, 0, document);
-    await this.changed();
+    const index = this.documents.findIndex(({ id }) => id === previousId);
+    this.documents = this.documents.toSpliced(index < 0 ? this.documents.length : index, 0, document);
+    await this.reportChange();
     this.events.emit('replaced', document);
     await this.remove(previousId);
   }
 
-  /** Resolves when the document is gone; a refusal rejects with words for the user. */
+  /** Removes a document. Rejects with a message for the user when the server refuses. */
   async remove(docId: string): Promise<void> {
     if (isLocalId(docId)) await this.removeFromDevice(docId);
     else if (!this.isRemovedByHost) await this.removeFromServer(docId);
     this.documents = this.documents.filter(({ id }) => id !== docId);
-    await this.changed();
+    await this.reportChange();
   }
 
   private async removeFromDevice(localId: string): Promise<void> {
@@ -281,17 +298,17 @@ export class RecordDocuments {
     if (!isDeletedAnswer(answer)) throw new Error('Fail to delete attachment.');
   }
 
-  /** Keeps new details of a document. */
+  /** Saves changed details of a document. */
   async change(document: DocumentEntry): Promise<void> {
     const { id, metadata, description } = document;
     if (isLocalId(id)) await this.waiting?.change(id, { metadata, description });
     else await this.ask('UPDATE_DOC_METADATA', { DOC_ID: id, DOC_METADATA: metadata, REF_DESCR: description });
-    this.documents = this.documents.map((known) => (known.id === id ? document : known));
-    await this.changed();
+    this.documents = this.documents.map((entry) => (entry.id === id ? document : entry));
+    await this.reportChange();
   }
 
-  /** Puts a document among the user's own. He has not asked for it, so a failure is no business of his. */
-  async keepForUser({ id, name, docType, description }: DocumentEntry): Promise<void> {
+  /** Adds a document to the user's own ones. A failure is only logged, because the user has not asked for this. */
+  async saveForUser({ id, name, docType, description }: DocumentEntry): Promise<void> {
     const data = { DOC_ID: id, DOC_NAME: name, DOC_TYPE: docType.trim(), SHORT_DESCR: description || name };
     await this.ask('SAVE_USER_DOC', { DATA: JSON.stringify(data) }).catch((error) =>
       writeLog(`${name} was not saved for the user: ${messageOf(error)}`),
@@ -299,55 +316,55 @@ export class RecordDocuments {
   }
 
   /** Reports a change of the list, and stores the list on the device for use without a network. */
-  private async changed(): Promise<void> {
-    const known = this.documents.filter(({ id }) => !isLocalId(id));
+  private async reportChange(): Promise<void> {
+    const onServer = this.documents.filter(({ id }) => !isLocalId(id));
     this.events.emit('change', this);
-    if (!this.isNew && !this.isPartial) await this.note(this.listName, writeDocuments(known));
+    if (!this.isNew && !this.isPartial) await this.storeText(this.listName, writeDocuments(onServer));
   }
 
-  /** Address under which the server gives a document. */
+  /** Address of a document's file on the server. */
   addressOf({ id, fileType }: Pick<DocumentEntry, 'id' | 'fileType'>): string {
-    return this.surroundings.addressOf(this.servlet, this.questionFor(id, fileType));
+    return this.surroundings.addressOf(this.servlet, this.documentParameters(id, fileType));
   }
 
-  private questionFor(docId: string, fileType: string): Record<string, string> {
+  private documentParameters(docId: string, fileType: string): Record<string, string> {
     const { ENTERPRISE, MODULE } = this.parameters;
     return { ACTION: 'GET_DOCUMENT', DOC_ID: docId, DOC_TYPE: fileType, ENTERPRISE: ENTERPRISE!, MODULE: MODULE! };
   }
 
   /**
-   * A document's file: from the device where it is there, else from the server, of which a copy stays. A bad copy, as
-   * of a broken answer, is replaced as soon as there is a network.
+   * Reads a document's file from the device, or else from the server, and then stores a copy. `isCopyBad`: the copy on
+   * the device could not be shown, so it is replaced if there is a network.
    */
   async read({ id, name, fileType }: DocumentEntry, signal?: AbortSignal, isCopyBad = false): Promise<Blob> {
     const { store, isOffline } = this.surroundings;
     const isRenewed = isCopyBad && !isLocalId(id) && !isOffline();
-    const known = isRenewed ? null : await store.read(id).catch(() => null);
-    if (known) return known;
+    const copy = isRenewed ? null : await store.read(id).catch(() => null);
+    if (copy) return copy;
     if (isLocalId(id)) throw new Error(`${name} is not on the device any more.`);
-    const parameters = this.questionFor(id, fileType);
+    const parameters = this.documentParameters(id, fileType);
     const file = await this.surroundings.askFile({ servlet: this.servlet, parameters, quiet: true, signal });
-    await store.keepCopy(id, name, file);
+    await store.saveCopy(id, name, file);
     return file;
   }
 
   /** Stores a copy of a document that is displayed without its file, for use without a network. */
   async keepOnDevice(entry: DocumentEntry): Promise<void> {
     const { store } = this.surroundings;
-    if (!store.keepsAll || this.options.IS_HOSTED_MODE) return;
+    if (!store.keepsAllKinds || this.options.IS_HOSTED_MODE) return;
     await this.read(entry).catch((error) => writeLog(`No copy of ${entry.name} is kept: ${messageOf(error)}`));
   }
 
-  /** Address of a page of the server's that shows an office file. */
-  async findViewer({ id, fileType }: DocumentEntry): Promise<string> {
-    const path = await this.ask('GET_DOCUMENT', { ...this.questionFor(id, fileType), ISVIEWER: 'TRUE' });
+  /** Finds the address of the server's page that shows an office file. */
+  async findViewerAddress({ id, fileType }: DocumentEntry): Promise<string> {
+    const path = await this.ask('GET_DOCUMENT', { ...this.documentParameters(id, fileType), ISVIEWER: 'TRUE' });
     const parts = path.trim().replaceAll('\\', '/').split('/').map(encodeURIComponent);
     return this.surroundings.addressOf(`webqxt/js/ViewerJS/#../../../${parts.join('/')}`);
   }
 
-  /** Address of the first page of an archive, which the server unpacks. */
-  async findFirstPage({ id, name, fileType }: DocumentEntry): Promise<string> {
-    await this.ask('GET_DOCUMENT', { ...this.questionFor(id, fileType), NO_EXTRACT: 'false' });
+  /** Lets the server unpack an archive of web pages, and returns the address of its first page. */
+  async findArchiveAddress({ id, name, fileType }: DocumentEntry): Promise<string> {
+    await this.ask('GET_DOCUMENT', { ...this.documentParameters(id, fileType), NO_EXTRACT: 'false' });
     const parts = this.surroundings.isUnpackedById ? [id] : [id, name.slice(0, name.lastIndexOf('.'))];
     return this.surroundings.addressOf(`extractedFiles/${parts.map(encodeURIComponent).join('/')}/index.html`);
   }

@@ -4,7 +4,8 @@ import { PickedFile, type ContentType } from '../core/index.ts';
 import { Selection } from './selection.ts';
 
 const megabyte = 1024 * 1024;
-const file = (name: string, size = 1) => PickedFile.of(new File([new Uint8Array(size)], name, { lastModified: 1 }));
+const file = (name: string, size = 1) =>
+  PickedFile.fromPage(new File([new Uint8Array(size)], name, { lastModified: 1 }));
 const restrictions: FileRestrictions = { MAX_FILE_SIZE: 1, FILE_NAME_LENGTH: 12, RESTRICT_SPECIAL_CHAR: '#%' };
 
 test.each<
@@ -26,9 +27,9 @@ test.each<
     /^Maximum limit exceeded\.\nMaximum allowed : 3, selected files : 2, Attached files : 2$/,
     1,
   ],
-])('of %s', (_, files, taken, told, room = 5, types = ['IMAGE', 'PDF']) => {
+])('of %s', (_, files, taken, expected, room = 5, types = ['IMAGE', 'PDF']) => {
   const selection = new Selection();
   const message = selection.add(files, { types, restrictions, room, attached: 2 });
   expect(selection.files.map(({ file: { name } }) => name).join(' ')).toBe(taken);
-  expect(message).toEqual(told instanceof RegExp ? expect.stringMatching(told) : told);
+  expect(message).toEqual(expected instanceof RegExp ? expect.stringMatching(expected) : expected);
 });

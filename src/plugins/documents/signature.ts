@@ -23,7 +23,7 @@ function shrink(strokes: PointGroup[], width: number, height: number): PointGrou
   }));
 }
 
-/** Takes a signature by finger, pen or mouse. */
+/** Area where the user signs by finger, pen or mouse. */
 export class SignatureArea extends Widget {
   private readonly canvas = h('canvas', { 'aria-label': 'Sign here', tabindex: 0 });
   private pad: SignaturePad | null = null;
@@ -63,7 +63,7 @@ export class SignatureArea extends Widget {
     return this.pad?.isEmpty() ?? true;
   }
 
-  /** Cuts the drawing out with a narrow margin, without the empty rest of the area. */
+  /** Returns the drawing with a narrow margin, without the empty rest of the area. */
   private cutOut(): HTMLCanvasElement {
     const margin = 16;
     const ratio = this.canvas.width / this.canvas.offsetWidth;
@@ -82,11 +82,11 @@ export class SignatureArea extends Widget {
     return cut;
   }
 
-  /** Gives the signature as a file; throws when there is none. */
+  /** Returns the signature as a file. Throws if there is none. */
   async read(): Promise<PickedFile> {
     if (this.isEmpty) throw new Error('Please provide signature first');
     const drawn = this.cutOut();
     const content = await new Promise<Blob | null>((resolve) => drawn.toBlob(resolve, 'image/jpeg', 0.9));
-    return PickedFile.of(new File([content!], 'signature.jpeg', { type: 'image/jpeg' }));
+    return PickedFile.fromPage(new File([content!], 'signature.jpeg', { type: 'image/jpeg' }));
   }
 }

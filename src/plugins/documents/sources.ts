@@ -13,8 +13,8 @@ export interface Source {
   /** "camera", "gallery", or the content type that it gives. */
   name: string;
   caption: string;
-  /** Pictures of the sense camera come with words of their own. */
-  pick(): Promise<{ files: PickedFile[]; seen?: string }>;
+  /** Lets the user choose files. `cameraText` is the description that the assistant's camera gives of its picture. */
+  pick(): Promise<{ files: PickedFile[]; cameraText?: string }>;
 }
 
 const longestName = 60;
@@ -27,15 +27,15 @@ const takePhoto = () =>
     ),
   );
 
-/** A user who leaves the camera has not failed. */
-const leftCamera = (error: unknown) => /cancel|no image|has no access to assets/i.test(String(error));
+/** Whether the camera reports that the user has left it without a picture, or may not use it. */
+const isCancelled = (error: unknown) => /cancel|no image|has no access to assets/i.test(String(error));
 
 const camera: Source = {
   name: 'camera',
   caption: 'Camera',
   async pick() {
     const files = await deviceSources.camera(takePhoto).catch((error) => {
-      if (leftCamera(error)) return [];
+      if (isCancelled(error)) return [];
       throw error;
     });
     const [file] = files;
@@ -58,7 +58,7 @@ interface SensedPhoto {
   PHOTO_DESCR?: string;
 }
 
-/** The assistant's camera says what it has seen. */
+/** The assistant's camera, which describes its pictures. */
 const senseCamera: Source = {
   name: 'sensecamera',
   caption: 'Sense camera',
@@ -66,41 +66,48 @@ const senseCamera: Source = {
     const answer = await nativeShell.exec<string>('TesselSenseCamera', 'openTesselSenseCamera', []);
     const photos = answer ? (JSON.parse(answer) as SensedPhoto[]) : [];
     if (!photos[0]?.PHOTO_URL) return { files: [] };
-    const seen = photos
+    const cameraText = photos
       .map(({ PHOTO_DESCR: words }) => words)
       .filter(Boolean)
       .join(', ');
-    return { files: [await PickedFile.at(photos[0].PHOTO_URL, { isTemporary: true })], seen };
+    return { files: [await PickedFile.fromDevice(photos[0].PHOTO_URL, { isTemporary: true })], cameraText };
   },
 };
 
 const extensions = (types: readonly ContentType[]) =>
   types.includes('ANY_TYPE') ? [] : types.flatMap((type) => fileTypesOf(type).map((file) => `.${file.toLowerCase()}`));
 
-/** The browser's own chooser. */
-function chooseFiles(types: readonly ContentType[], several: boolean): Promise<PickedFile[]> {
+/** Lets the user choose files in the browser's own dialog. */
+function chooseFiles(types: readonly ContentType[], isMultiple: boolean): Promise<PickedFile[]> {
   const input = document.createElement('input');
   Object.assign(input, { type: 'file', id: 'fileInput', title: 'Choose File', accept: extensions(types).join(',') });
-  input.multiple = several;
+  input.multiple = isMultiple;
   return new Promise((resolve) => {
     input.addEventListener('cancel', () => resolve([]));
-    input.addEventListener('change', () => resolve([...(input.files ?? [])].map((file) => PickedFile.of(file))));
+    input.addEventListener('change', () => resolve([...(input.files ?? [])].map((file) => PickedFile.fromPage(file))));
     input.click();
   });
 }
 
-/** Whether documents can be added from the content library. Documents that belong to the library itself cannot. */
-export const hasLibrary = ({ DOC_LINK_OPT: link = '', IS_PROFILE_IMAGE: isPicture }: PluginOptions): boolean =>
-  !isPicture && !['DOC_CONTENT', 'BOTH'].includes(link.trim().toUpperCase());
+/**
+ * Whether documents can be added from the content library. Documents that belong to the library itself cannot, nor can
+ * a user's or a record's picture.
+ */
+export const hasLibrary = ({
+  DOC_LINK_OPT: link = '',
+  IS_PROFILE_IMAGE: isUserPicture,
+  IS_CUSTOM_MENU_IMAGE: isRecordPicture,
+}: PluginOptions): boolean =>
+  !isUserPicture && !isRecordPicture && !['DOC_CONTENT', 'BOTH'].includes(link.trim().toUpperCase());
 
-/** Sources of files of one kind, or of all allowed kinds for "ANY_TYPE". */
+/** Sources of files of one content type, or of all allowed ones for "ANY_TYPE". */
 export function sourcesOf(
   type: ContentType,
   allowed: readonly ContentType[],
   { IS_HOSTED_MODE: isHosted, HIDE_GALLARY: noGallery, MULTIPLE_FILE_SELECTION: several = true }: PluginOptions,
 ): Source[] {
   const isAny = type === 'ANY_TYPE';
-  const has = (kind: ContentType) => type === kind || (isAny && allowed.includes(kind));
+  const offers = (kind: ContentType) => type === kind || (isAny && allowed.includes(kind));
   const types = isAny ? allowed : [type];
   const files: Source = {
     name: type,
@@ -109,10 +116,10 @@ export function sourcesOf(
       files: hasNativeShell() && several ? await deviceSources.files() : await chooseFiles(types, several),
     }),
   };
-  if (isHosted) return has('WRITE') && !isAny ? [] : [files];
+  if (isHosted) return offers('WRITE') && !isAny ? [] : [files];
   const onlyPictures = types.every((kind) => kind === 'IMAGE' || kind === 'WRITE');
   return [
-    ...(has('IMAGE') ? [camera, ...(noGallery ? [] : [gallery])] : []),
+    ...(offers('IMAGE') ? [camera, ...(noGallery ? [] : [gallery])] : []),
     ...(type === 'AI_OBJECT' ? [senseCamera] : []),
     ...(onlyPictures ? [] : [files]),
   ];

@@ -3,17 +3,17 @@ import { h, Panel } from '../../kit/index.ts';
 import type { HeaderButton, PopupPage } from './popup.ts';
 import type { RecordDocuments } from './record-documents.ts';
 
-/** How many documents a type has and needs. */
+/** Describes how many documents of a type the record has, and how many it may have. */
 export function countText(documents: RecordDocuments, { docType, ...type }: DocumentType): string {
-  const { minAttachmentRequired: least, maxAttachmentAllowed: most } = type;
-  const limits = most > 0 ? ` (Min : ${least}, Max : ${most})` : '';
+  const { minAttachmentRequired: minimum, maxAttachmentAllowed: maximum } = type;
+  const limits = maximum > 0 ? ` (Min : ${minimum}, Max : ${maximum})` : '';
   return `${documents.countOf(docType)} attached${limits}`;
 }
 
-/** The slots for documents that a record has. The user chooses the one that he has something for. */
+/** Page where the user chooses the type of a new document. Types that accept no more documents are disabled. */
 export class TypeList extends Panel implements PopupPage {
   readonly title = '';
-  readonly done: HeaderButton = { text: 'Refresh', isPlain: true, run: () => void this.renew() };
+  readonly done: HeaderButton = { text: 'Refresh', isPlain: true, run: () => void this.reload() };
 
   constructor(
     private readonly documents: RecordDocuments,
@@ -25,18 +25,18 @@ export class TypeList extends Panel implements PopupPage {
     this.draw();
   }
 
-  private async renew(): Promise<void> {
+  private async reload(): Promise<void> {
     try {
       await this.documents.load();
     } catch (error) {
-      this.documents.surroundings.tell(error);
+      this.documents.surroundings.showError(error);
     }
   }
 
   private draw(): void {
     const rows = this.documents.types.map((type) => {
-      const { docType, minAttachmentRequired: least } = type;
-      const isNeeded = this.documents.countOf(docType) < least;
+      const { docType, minAttachmentRequired: minimum } = type;
+      const isNeeded = this.documents.countOf(docType) < minimum;
       return h(
         'button',
         {

@@ -4,10 +4,11 @@ import { documentServlet, type DocumentEntry, type UsageRecord } from '../../con
 import type { Surroundings } from '../core/index.ts';
 
 /**
- * Tells the suite who has looked at which document. A record that cannot be sent is lost: it is no work of the user's.
+ * Reports to the suite that the user has viewed a document. A report that cannot be sent is dropped, because it is no
+ * work of the user.
  */
 export const DocUsageLogHelper = {
-  /** The device's log of the viewing goes along; without one nothing is sent. */
+  /** Sends a report with the device's log of the viewing. Throws if the log is empty. */
   async uploadUsageData(surroundings: Surroundings, record: UsageRecord, log: string): Promise<void> {
     const USAGE_DETAIL_DATA = JSON.stringify(JSON.parse(log));
     await surroundings.ask({
@@ -18,21 +19,22 @@ export const DocUsageLogHelper = {
     });
   },
 
-  /** `since` is when the document was opened, which names the device's log. */
-  async tell(surroundings: Surroundings, { id, fileType, name }: DocumentEntry, since: number): Promise<void> {
+  /** Reports a viewing. `openedAt`, in milliseconds since 1970, names the device's log of it. */
+  async sendUsage(surroundings: Surroundings, { id, docType, name }: DocumentEntry, openedAt: number): Promise<void> {
     try {
-      const log = await nativeShell.exec<string>('ManageAttachementsLog', 'getLog', [String(since)]);
+      const log = await nativeShell.exec<string>('ManageAttachementsLog', 'getLog', [String(openedAt)]);
       const position = await surroundings.position();
+      const { latitude, longitude, altitude = '' } = position ?? {};
       const { platform } = await nativeShell.deviceInfo();
       const record: UsageRecord = {
         USER_ID: surroundings.userId(),
         DOC_ID: id,
-        DOC_TYPE: fileType,
+        DOC_TYPE: docType.trim(),
         DOC_NAME: name,
         USE_SOURCE: '',
         DEVICE_ID: '',
         DEVICE_TYPE: platform === 'iOS' ? 'iOS' : 'Android',
-        ACC_LOCATION: JSON.stringify(position ? { lat: position.latitude, long: position.longitude } : {}),
+        ACC_LOCATION: JSON.stringify(position ? { lat: String(latitude), long: String(longitude), alt: altitude } : {}),
       };
       await DocUsageLogHelper.uploadUsageData(surroundings, record, log);
     } catch (error) {

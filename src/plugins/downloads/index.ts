@@ -15,7 +15,7 @@ export class DownloadInfoPanel extends Widget {
   downloading = false;
   private readonly text = h('span', { class: 'downloadInfoLabel', role: 'status' });
   private readonly bar = h('progress', { class: 'downloadProBar', max: 100, value: 0, 'aria-label': 'Downloaded' });
-  private readonly barPlace = h('div', { class: 'proBarContainer', hidden: true }, this.bar);
+  private readonly barContainer = h('div', { class: 'proBarContainer', hidden: true }, this.bar);
   private readonly picture = h('button', {
     type: 'button',
     class: 'downloadImg',
@@ -23,11 +23,11 @@ export class DownloadInfoPanel extends Widget {
     'aria-label': 'Download',
   });
   private readonly percent = h('span', {}, '0%');
-  private readonly percentPlace = h('span', { hidden: true }, '| ', this.percent);
+  private readonly percentContainer = h('span', { hidden: true }, '| ', this.percent);
 
   private constructor() {
     super(h('div', { class: 'containerOfDownloadInfo' }));
-    this.element.append(h('div', {}, this.text, this.barPlace), h('div', {}, this.picture, this.percentPlace));
+    this.element.append(h('div', {}, this.text, this.barContainer), h('div', {}, this.picture, this.percentContainer));
   }
 
   setInfoText(text: string): void {
@@ -38,14 +38,14 @@ export class DownloadInfoPanel extends Widget {
     this.picture.hidden = !isShown;
   }
   showBar(): void {
-    this.barPlace.hidden = this.percentPlace.hidden = false;
+    this.barContainer.hidden = this.percentContainer.hidden = false;
   }
   setProgress(percent: number): void {
     this.bar.value = percent;
     this.percent.textContent = `${Math.floor(percent)}%`;
   }
   hideProgress(): void {
-    this.barPlace.hidden = this.percentPlace.hidden = true;
+    this.barContainer.hidden = this.percentContainer.hidden = true;
     this.setProgress(0);
   }
   addDownloadHandler(run: () => void): void {
@@ -57,17 +57,17 @@ export class DownloadInfoPanel extends Widget {
  * Types of files that are moved to the public downloads folder, because other apps could not edit them in the app's own
  * folder.
  */
-const handedOut = ['OO_SPREADSHEET', 'OO_PRESENTATION', 'MS_EXCEL'];
+const typesForOtherApps = ['OO_SPREADSHEET', 'OO_PRESENTATION', 'MS_EXCEL'];
 
 const isIos = () => VeltoGlobal.getInstance().deviceOS === 'iOS';
 const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1);
 const toDownloads = (path: string) => DeviceFileUtil.moveFile(path, deviceFolders.public, nameOf(path));
 
-/** The last step of a download that a page has started: the file opens, or goes where the user finds it. */
+/** Ends a download that a page has started: opens the file, or moves it to the user's downloads. */
 export async function onDownloadSuccess(path: string, fileType: string): Promise<void> {
   const isOnPhone = VeltoGlobal.getInstance().callerInterface === 'MOBILE' && !isIos();
-  const isKeptApart = path.includes('base/cache/downloads/file');
-  if (isOnPhone && isKeptApart && handedOut.includes(fileType)) await toDownloads(path);
+  const isInDownloadCache = path.includes('base/cache/downloads/file');
+  if (isOnPhone && isInDownloadCache && typesForOtherApps.includes(fileType)) await toDownloads(path);
   else await DeviceFileUtil.openFile(path, fileType);
 }
 
@@ -77,20 +77,22 @@ export async function onExportFileExists(path: string): Promise<void> {
   else await toDownloads(path);
 }
 
-const films = ['swf', 'avi'];
+const videoTypes = ['swf', 'avi'];
 
 /**
- * Documents of a record out of `<DOC_INFO_LIST><DOC_INFO id="D5" type="avi" name="…"/></DOC_INFO_LIST>`. The first film
- * shows first, and a swipe leads to the others.
+ * Opens the documents of an answer: `<DOC_INFO_LIST><DOC_INFO id="D5" type="avi" name="…"/></DOC_INFO_LIST>`. The first
+ * video is shown first, and swipes lead to the others.
  */
 export function showMediaDocuments(answer: string): void {
   const infos = [...(parseXml(answer).getElementsByTagName('DOC_INFO_LIST')[0]?.children ?? [])];
   const contents = infos.map((info) => {
-    const [id = '', type = '', name = ''] = ['id', 'type', 'name'].map((told) => info.getAttribute(told) ?? '');
+    const [id = '', type = '', name = ''] = ['id', 'type', 'name'].map(
+      (attribute) => info.getAttribute(attribute) ?? '',
+    );
     return { ID: id, NAME: name || `${id}.${type}`, type };
   });
   const plugin = new ContentPlugin();
   plugin.init({ CONTENTS: contents, VIEW_ONLY: true, SWIPE_NAVIGATION: true });
-  plugin.setPluginData({ docId: contents.find(({ type }) => films.includes(type.toLowerCase()))?.ID });
+  plugin.setPluginData({ docId: contents.find(({ type }) => videoTypes.includes(type.toLowerCase()))?.ID });
   plugin.getViewUI();
 }

@@ -3,47 +3,51 @@ import { deviceFolders, nativeShell } from '../../bridges/index.ts';
 import { blankDocument, documentDate, type DocumentEntry } from '../../contract/index.ts';
 import { getHostUrl } from '../../net/index.ts';
 import { VeltoIDBCache, VeltoStorageIndexedDB, type ContentRecord } from '../../storage/index.ts';
-import type { FileDetails, PickedFile, RecordPlace, WaitingFiles } from '../core/index.ts';
-import { addedMark, isLocalId, uploadIdOf } from '../core/uploads.ts';
+import type { SentDetails, PickedFile, RecordIds, WaitingFiles } from '../core/index.ts';
+import { addedPrefix, isLocalId, uploadIdOf } from '../core/uploads.ts';
 import { sentFiles } from './sent-files.ts';
 
-/** A document on the device: one that waits for the server, or a copy of one that the user has seen. */
+/** A document on the device: a waiting one, or the copy of one that the user has viewed. */
 export interface CachedDocument extends ContentRecord {
-  /** The file's own name. */
+  /** Name that the user knows. The file itself has another one on the device. */
   org_file_name: string;
   full_path: string;
   file_type: string;
   obj_name: string;
   ref_ser: string;
   ref_id: string;
+  /** Key of the record, once the device knows it. For documents of a new record, `ref_id` is not the key. */
+  record_key?: string;
   doc_type: string;
-  /** "0" while it waits, "1" when the server has it. */
+  /** "0": the document waits. "1": the server has it. */
   sync_status: '0' | '1';
-  /** Names the transaction that the document goes with; empty for one that goes to the server by itself. */
+  /**
+   * Id of the transaction with which the document waits; empty for a loose one, which is sent without a transaction.
+   */
   caching_key: string;
-  /** Why the server refused it; empty when it did not. */
+  /** Message with which the server has refused the document; empty if it has not. */
   failure?: string;
-  /** The user and his server. */
+  /** The user and his server, as `currentOwner` writes them. */
   owner: string;
   /** The user's entries for the document. */
-  details: FileDetails;
+  details: SentDetails;
   /** Milliseconds since 1970. */
   timestamp: number;
   last_used: number;
 }
 
-const noDetails: FileDetails = { docType: '', description: '', metadata: '', expiresOn: '', mayDownload: false };
+const noDetails: SentDetails = { docType: '', description: '', metadata: '', expiresOn: '', mayDownload: false };
 
-const copies = 'copy:';
-/** So many copies of seen documents stay at most. */
-const mostCopies = 100;
+const copyPrefix = 'copy:';
+/** Greatest number of copies. */
+const maxCopies = 100;
 
-/** Names the user together with his server: what is kept for one is nothing to the other. */
+/** Id of the signed-in user with his server. Each such owner has his own documents on the device. */
 const currentOwner = () => `${VeltoConstants.userId.toUpperCase()}@${new URL(getHostUrl(), document.baseURI).host}`;
-const copyId = (docId: string) => `${copies}${currentOwner()}/${docId}`;
+const copyId = (docId: string) => `${copyPrefix}${currentOwner()}/${docId}`;
 
 const isWaiting = ({ sync_status: status }: CachedDocument) => status === '0';
-const list = (prefix: string) => VeltoStorageIndexedDB.getDataBelow(prefix) as Promise<CachedDocument[]>;
+const listByPrefix = (prefix: string) => VeltoStorageIndexedDB.getDataBelow(prefix) as Promise<CachedDocument[]>;
 
 const waitingEntry = (document: CachedDocument): DocumentEntry => ({
   ...blankDocument,
@@ -65,12 +69,13 @@ export class ContentCache implements WaitingFiles {
   readonly events = sentFiles;
   private constructor() {}
 
-  async add(file: PickedFile, place: RecordPlace, details: FileDetails, transaction: string): Promise<string> {
+  async add(file: PickedFile, record: RecordIds, details: SentDetails, transaction: string): Promise<string> {
     const id = uploadIdOf(file);
-    const document = this.describe(id, `${deviceFolders.waiting}/${id.slice(1)}.du`, file.name, {
-      obj_name: place.objName,
-      ref_ser: place.refSeries,
-      ref_id: place.refId,
+    const document = this.createRecord(id, `${deviceFolders.waiting}/${id.slice(1)}.du`, file.name, {
+      obj_name: record.objName,
+      ref_ser: record.refSeries,
+      ref_id: record.refId,
+      record_key: transaction ? '' : record.refId,
       doc_type: details.docType,
       details,
       caching_key: transaction,
@@ -85,10 +90,10 @@ export class ContentCache implements WaitingFiles {
     return id;
   }
 
-  async keepCopy(docId: string, fileName: string, content: Blob): Promise<void> {
-    const place = `${deviceFolders.documents}/${encodeURIComponent(currentOwner())}`;
-    const path = `${place}/${encodeURIComponent(`${docId}_${fileName}`)}`;
-    const document = this.describe(copyId(docId), path, fileName, { sync_status: '1' });
+  async saveCopy(docId: string, fileName: string, content: Blob): Promise<void> {
+    const folder = `${deviceFolders.documents}/${encodeURIComponent(currentOwner())}`;
+    const path = `${folder}/${encodeURIComponent(`${docId}_${fileName}`)}`;
+    const document = this.createRecord(copyId(docId), path, fileName, { sync_status: '1' });
     try {
       await this.save(document, () => nativeShell.files.write(path, content));
       await this.deleteLeastUsedFiles();
@@ -97,7 +102,7 @@ export class ContentCache implements WaitingFiles {
     }
   }
 
-  private describe(id: string, path: string, name: string, known: Partial<CachedDocument>): CachedDocument {
+  private createRecord(id: string, path: string, name: string, values: Partial<CachedDocument>): CachedDocument {
     const now = Date.now();
     return {
       local_id: id,
@@ -116,7 +121,7 @@ export class ContentCache implements WaitingFiles {
       owner: currentOwner(),
       timestamp: now,
       last_used: now,
-      ...known,
+      ...values,
     };
   }
 
@@ -125,14 +130,14 @@ export class ContentCache implements WaitingFiles {
    * removed to make room.
    */
   private async save(document: CachedDocument, write: () => Promise<void>): Promise<void> {
-    const keep = async () => {
+    const writeBoth = async () => {
       await write();
       await VeltoStorageIndexedDB.updateData(document);
     };
     try {
-      await keep().catch(async (error) => {
+      await writeBoth().catch(async (error) => {
         if (!(await this.deleteLeastUsedFiles(0))) throw error;
-        await keep();
+        await writeBoth();
       });
     } catch (error) {
       await nativeShell.files.remove(document.full_path).catch(() => {});
@@ -148,9 +153,9 @@ export class ContentCache implements WaitingFiles {
 
   async read(docId: string): Promise<Blob | null> {
     const document = await this.find(isLocalId(docId) ? docId : copyId(docId));
-    if (!document) return this.readHandedOver(docId);
+    if (!document) return this.readFromShell(docId);
     const content = await nativeShell.files.read(document.full_path);
-    // A new version of the app begins without its copies.
+    // The record of a copy may have outlived its file: a new version of the app starts without files of copies.
     if (!content) return null;
     await this.update(document.local_id, { last_used: Date.now() }).catch(() => {});
     return content;
@@ -161,7 +166,7 @@ export class ContentCache implements WaitingFiles {
   }
 
   /** Reads a document that the native shell has stored for all users. The app's own copies have other ids. */
-  private async readHandedOver(docId: string): Promise<Blob | null> {
+  private async readFromShell(docId: string): Promise<Blob | null> {
     const { content, full_path: path } = await VeltoIDBCache.getData(docId, 'DOC_ID');
     if (typeof path === 'string') return nativeShell.files.read(path);
     return content instanceof Blob ? content : null;
@@ -170,19 +175,21 @@ export class ContentCache implements WaitingFiles {
   /** The signed-in user's waiting documents for his server, the oldest first. */
   async listOwn(): Promise<CachedDocument[]> {
     const owner = currentOwner();
-    return (await list(addedMark)).filter((document) => isWaiting(document) && document.owner === owner);
+    return (await listByPrefix(addedPrefix)).filter((document) => isWaiting(document) && document.owner === owner);
   }
 
-  async listAt({ objName, refId }: RecordPlace): Promise<CachedDocument[]> {
+  async listForRecord({ objName, refId }: RecordIds): Promise<CachedDocument[]> {
     return (await this.listOwn()).filter(({ obj_name: name, ref_id: id }) => name === objName && id === refId);
   }
 
-  list = async (place: RecordPlace): Promise<DocumentEntry[]> => (await this.listAt(place)).map(waitingEntry);
+  list = async (record: RecordIds): Promise<DocumentEntry[]> => (await this.listForRecord(record)).map(waitingEntry);
 
   /** Documents that wait with the given transactions, of any user: each transaction has its own files. */
-  async listUnder(cachingIds: string[]): Promise<CachedDocument[]> {
-    const wanted = cachingIds.filter(Boolean);
-    return (await list(addedMark)).filter((document) => isWaiting(document) && wanted.includes(document.caching_key));
+  async listForTransactions(cachingIds: string[]): Promise<CachedDocument[]> {
+    const ids = cachingIds.filter(Boolean);
+    return (await listByPrefix(addedPrefix)).filter(
+      (document) => isWaiting(document) && ids.includes(document.caching_key),
+    );
   }
 
   private async update(localId: string, change: Partial<CachedDocument>): Promise<void> {
@@ -190,14 +197,14 @@ export class ContentCache implements WaitingFiles {
     if (document) await VeltoStorageIndexedDB.updateData({ ...document, ...change });
   }
 
-  async change(localId: string, details: Partial<FileDetails>): Promise<void> {
+  async change(localId: string, details: Partial<SentDetails>): Promise<void> {
     const document = await this.find(localId);
     if (document) await this.update(localId, { details: { ...document.details, ...details } });
   }
 
   /** Separates a file from its transaction, which is on the server. The file is then sent without it. */
-  release(localId: string, failure = ''): Promise<void> {
-    return this.update(localId, { caching_key: '', failure });
+  release(localId: string, failure = '', recordKey = ''): Promise<void> {
+    return this.update(localId, { caching_key: '', failure, ...(recordKey && { record_key: recordKey }) });
   }
 
   async remove(localId: string): Promise<boolean> {
@@ -221,13 +228,13 @@ export class ContentCache implements WaitingFiles {
   }
 
   /**
-   * Removes the copies that were not used for the longest time, and keeps `most` of them. Gives the number of removed
-   * ones.
+   * Removes the copies that were not used for the longest time, until `maximum` are left. Returns the number of removed
+   * copies.
    */
-  async deleteLeastUsedFiles(most = mostCopies): Promise<number> {
-    const all = (await list(copies)).sort((one, other) => other.last_used - one.last_used);
-    const leaving = all.slice(most);
-    for (const { local_id: id } of leaving) await this.remove(id);
-    return leaving.length;
+  async deleteLeastUsedFiles(maximum = maxCopies): Promise<number> {
+    const all = (await listByPrefix(copyPrefix)).sort((one, other) => other.last_used - one.last_used);
+    const removed = all.slice(maximum);
+    for (const { local_id: id } of removed) await this.remove(id);
+    return removed.length;
   }
 }

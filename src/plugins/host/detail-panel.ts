@@ -10,7 +10,7 @@ import {
   type FieldHost,
   type FieldSettings,
 } from '../../widgets/index.ts';
-import type { DetailForm, Details, DetailSettings } from '../core/index.ts';
+import type { DetailForm, EnteredDetails, DetailFormSettings } from '../core/index.ts';
 import { fieldsOf, writeDetailForm } from '../documents/index.ts';
 
 const longestDescription = 60;
@@ -18,58 +18,60 @@ const longestDescription = 60;
 /** The app's inputs for the user's entries about one document. */
 export class DetailPanel extends Panel implements DetailForm {
   private readonly host: FieldHost;
-  private finding: Promise<unknown> = Promise.resolve();
+  private lookups: Promise<unknown> = Promise.resolve();
 
   constructor(
-    private readonly details: Details,
-    private readonly settings: DetailSettings,
+    private readonly details: EnteredDetails,
+    private readonly settings: DetailFormSettings,
   ) {
     super(h('div', { class: 'customizedFeed' }));
-    const { id, type, restrictions, isDescribed, readOnly } = settings;
+    const { id, type, restrictions, hasDescription, readOnly } = settings;
     const values = new Map<string, { get(): string; set(value: string): void }>();
     this.host = {
       getValue: (fieldId) => values.get(fieldId)?.get() ?? '',
       setValue: (fieldId, value) => values.get(fieldId)?.set(value),
       itemChange: async () => {},
       findRecord: (_name, _rowId, find) => {
-        this.finding = Promise.all([this.finding, find(new AbortController().signal)]);
+        this.lookups = Promise.all([this.lookups, find(new AbortController().signal)]);
       },
     };
-    const input = (name: string, label: string, get: () => string, set: (value: string) => void): FieldSettings => {
+    const addField = (name: string, label: string, get: () => string, set: (value: string) => void): FieldSettings => {
       const fieldId = `${name}_${id}`;
       values.set(fieldId, { get, set });
       return { fieldId, label, host: this.host, readOnly };
     };
-    if (isDescribed) {
-      const settled = input(
+    if (hasDescription) {
+      const description = addField(
         'DESCR',
         'Description',
         () => details.description,
         (text) => (details.description = text),
       );
-      this.add(new VeltoTextBox({ ...settled, maxLength: longestDescription }));
+      this.add(new VeltoTextBox({ ...description, maxLength: longestDescription }));
     }
     for (const field of fieldsOf(type)) {
       const { name, label } = field;
-      const take = (text: string) => void (details.fields[name] = text);
+      const set = (text: string) => void (details.fields[name] = text);
       this.add(
         this.createField(
           field,
-          input(name, label, () => details.fields[name] ?? '', take),
+          addField(name, label, () => details.fields[name] ?? '', set),
         ),
       );
     }
     if (readOnly) return;
-    const more = new Panel(h('details', { class: 'optionPanel' }, h('summary', {}, 'Advanced Options')));
+    const advanced = new Panel(h('details', { class: 'optionPanel' }, h('summary', {}, 'Advanced Options')));
     if (restrictions.Track_validity === 'Y') {
-      const take = (text: string) => void (details.expiresOn = text);
-      more.add(new VeltoDateBox(input('ExpiryDate', 'Expiry Date', () => details.expiresOn, take)));
+      const set = (text: string) => void (details.expiresOn = text);
+      advanced.add(new VeltoDateBox(addField('ExpiryDate', 'Expiry Date', () => details.expiresOn, set)));
     }
     if (restrictions.Allow_download === 'Y') {
-      const take = (text: string) => void (details.mayDownload = text === 'true');
-      more.add(new VeltoCheckBox(input('AllowDownload', 'Allow Download', () => String(details.mayDownload), take)));
+      const set = (text: string) => void (details.mayDownload = text === 'true');
+      advanced.add(
+        new VeltoCheckBox(addField('AllowDownload', 'Allow Download', () => String(details.mayDownload), set)),
+      );
     }
-    if (more.children.length) this.add(more);
+    if (advanced.children.length) this.add(advanced);
   }
 
   private createField({ type, lookup = '' }: DocumentField, input: FieldSettings): InputField {
@@ -91,13 +93,13 @@ export class DetailPanel extends Panel implements DetailForm {
     for (const input of this.children) if (input instanceof InputField) input.refresh();
   }
 
-  async settle(): Promise<boolean> {
+  async resolveNames(): Promise<boolean> {
     const inputs = this.children.filter((input) => input instanceof InputField);
     for (const input of inputs) input.commit();
-    await this.finding;
-    const wrong = inputs.find(({ error }) => error);
-    wrong?.control.focus();
-    return !wrong;
+    await this.lookups;
+    const invalid = inputs.find(({ error }) => error);
+    invalid?.control.focus();
+    return !invalid;
   }
 
   get isEmpty(): boolean {

@@ -5,7 +5,7 @@ import type { PluginOptions } from '../core/index.ts';
 import { AttachmentsPlugin } from '../attachments/index.ts';
 import { ContentPlugin } from '../documents/index.ts';
 
-/** The documents of a record under a title with its id, for popups and side panels. */
+/** Creates a panel with the documents of a record under a title with its id. Without `close` it has no close button. */
 export function frameAttachments(options: PluginOptions, close?: () => void): Panel {
   const plugin = new AttachmentsPlugin();
   plugin.init(options);
@@ -27,7 +27,7 @@ class AttachmentPopup extends DialogPopup {
   }
 }
 
-const recordOf = (objName: string, refSeries: string, refId: string): PluginOptions => ({
+const optionsFor = (objName: string, refSeries: string, refId: string): PluginOptions => ({
   OBJ_NAME: objName,
   REF_SERIES: refSeries,
   REF_ID: refId,
@@ -35,13 +35,15 @@ const recordOf = (objName: string, refSeries: string, refId: string): PluginOpti
   PLUGIN_MODE: 'AUTO',
 });
 
-/** The documents of a record in a popup, to be changed ("E"); any other mode only shows them, one after the other. */
+/**
+ * Opens a popup with the documents of a record. In the mode "E" the user can change them, otherwise he only views them.
+ */
 export function openAttachments(objName: string, refSeries: string, refId: string, mode = 'V'): void {
   try {
-    const record = recordOf(objName, refSeries, refId);
-    if (equalsIgnoreCase(mode.trim(), 'E')) return openAttachmentsEditPopup(record);
+    const options = optionsFor(objName, refSeries, refId);
+    if (equalsIgnoreCase(mode.trim(), 'E')) return openAttachmentsEditPopup(options);
     const plugin = new ContentPlugin();
-    plugin.init(record);
+    plugin.init(options);
     plugin.getViewUI();
   } catch (error) {
     writeLog(`Exception in openAttachments : ${String(error)}`);
@@ -50,12 +52,12 @@ export function openAttachments(objName: string, refSeries: string, refId: strin
 
 /** Opens the documents of a saved record. Users without the right to edit can only view them. */
 export async function openAttachmentsOf({ objName, key, showPanel }: RecordReference): Promise<void> {
-  const details = await loadObjDetails(objName, '', true);
+  const details = await loadObjDetails(objName, { quiet: true });
   const refSeries = details.object?.refSeries ?? '';
   if (!details.may('E')) openAttachments(objName, refSeries, key);
   else if (showPanel && VeltoGlobal.getInstance().deviceType === 'Tablet') {
-    const record = { ...recordOf(objName, refSeries, key), LAYOUT: 'FULLVIEW' as const };
-    const panel = frameAttachments(record, () => {
+    const options = { ...optionsFor(objName, refSeries, key), LAYOUT: 'FULLVIEW' as const };
+    const panel = frameAttachments(options, () => {
       showPanel(null);
       panel.dispose();
     });
@@ -63,8 +65,8 @@ export async function openAttachmentsOf({ objName, key, showPanel }: RecordRefer
   } else openAttachments(objName, refSeries, key, 'E');
 }
 
-function openAttachmentsEditPopup(record: PluginOptions): void {
-  new AttachmentPopup({ ...record, LAYOUT: 'FULLVIEW' }).show();
+function openAttachmentsEditPopup(options: PluginOptions): void {
+  new AttachmentPopup({ ...options, LAYOUT: 'FULLVIEW' }).show();
 }
 
 /**
@@ -72,9 +74,9 @@ function openAttachmentsEditPopup(record: PluginOptions): void {
  * itself.
  */
 export function showAttachmentPopup(objName: string, refSeries: string, refId: string): Widget {
-  const record = { ...recordOf(objName, refSeries, refId), LAYOUT: 'THUMBNAIL' as const };
-  if (VeltoGlobal.getInstance().deviceType !== 'Tablet') return frameAttachments(record);
-  const popup = new AttachmentPopup(record);
+  const options = { ...optionsFor(objName, refSeries, refId), LAYOUT: 'THUMBNAIL' as const };
+  if (VeltoGlobal.getInstance().deviceType !== 'Tablet') return frameAttachments(options);
+  const popup = new AttachmentPopup(options);
   popup.show();
   return popup;
 }

@@ -1,4 +1,4 @@
 import { Events } from '../../base/index.ts';
 
-/** Reports the server's id for a document that waited on this device. */
+/** Reports that a waiting file was sent, with the id that the server has given it. */
 export const sentFiles = new Events<{ sent: { localId: string; docId: string } }>();

@@ -1,27 +1,38 @@
 import { VeltoConstants } from '../../base/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
-import { askFile, askSuite, isOffline, listenToPush, suiteAddress, tellFailure } from '../../net/index.ts';
+import {
+  askFile,
+  askSuite,
+  isOffline,
+  listenToPush,
+  suiteAddress,
+  tellFailure,
+  type SuiteQuestion,
+} from '../../net/index.ts';
 import { userCopy } from '../../storage/index.ts';
 import { sheets } from '../../styles/index.ts';
 import { lendHeaderBar } from '../../widgets/index.ts';
-import type { DocumentStore, Surroundings } from '../core/index.ts';
+import type { DocumentStore, PluginRequest, Surroundings } from '../core/index.ts';
 import { sentFiles } from './sent-files.ts';
 
 let DetailPanel: typeof import('./detail-panel.ts').DetailPanel;
 
-/** The cache of documents. It comes with the first of them: every start loads this module. */
+/** A plugin's request as a question to the suite. Compiles only while `SuiteQuestion` has all fields of the request. */
+type PluginQuestion = Pick<SuiteQuestion, keyof PluginRequest>;
+
+/** Loads the cache of documents when it is first needed, because this module is loaded at each start of the app. */
 const findCache = async () => (await import('./content-cache.ts')).ContentCache.getInstance();
 
 const store: DocumentStore = {
-  notes: {
+  texts: {
     find: (name) => userCopy(name).find(),
-    keep: async (name, text) => void (await userCopy(name).keep(text)),
-    drop: (name) => userCopy(name).remove(),
+    save: async (name, text) => void (await userCopy(name).keep(text)),
+    remove: (name) => userCopy(name).remove(),
   },
   read: async (docId) => (await findCache()).read(docId),
   findPath: async (docId) => (await findCache()).findPath(docId),
-  keepsAll: true,
-  keepCopy: async (docId, name, content) => (await findCache()).keepCopy(docId, name, content),
+  keepsAllKinds: true,
+  saveCopy: async (docId, name, content) => (await findCache()).saveCopy(docId, name, content),
   waiting: {
     events: sentFiles,
     add: async (...file) => (await findCache()).add(...file),
@@ -31,12 +42,14 @@ const store: DocumentStore = {
   },
 };
 
-/** The app, as its plugins see it. It has one server and one user at a time, whatever a plugin's options say. */
+/**
+ * The surroundings of all plugins in the app. The app has one server and one user, so a plugin's options don't matter.
+ */
 export const appSurroundings: Surroundings = {
-  ask: askSuite,
-  askFile,
+  ask: (request: PluginQuestion) => askSuite(request),
+  askFile: (request: PluginQuestion) => askFile(request),
   addressOf: suiteAddress,
-  tell: tellFailure,
+  showError: tellFailure,
   isOffline,
   userId: () => VeltoConstants.userId,
   position: async () => (VeltoConstants.GEO_POS_OPTION === '0' ? null : nativeShell.position().catch(() => null)),
@@ -47,6 +60,6 @@ export const appSurroundings: Surroundings = {
     await sheets.ContentPluginSheet.ensureInjected();
     ({ DetailPanel } = await form);
   },
-  listenToPhone: (take) => listenToPush('UPLOAD_DELEGATE', (data) => take(String(data ?? ''))),
-  lendHeaderBar,
+  listenToPhone: (onDocument) => listenToPush('UPLOAD_DELEGATE', (data) => onDocument(String(data ?? ''))),
+  showInShellBar: lendHeaderBar,
 };

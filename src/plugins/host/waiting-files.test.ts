@@ -27,7 +27,7 @@ beforeEach(async () => {
 });
 
 const keep = (name: string, transaction: string, text = name) =>
-  cache.add(PickedFile.of(new File([text], name)), place, details, transaction);
+  cache.add(PickedFile.fromPage(new File([text], name)), place, details, transaction);
 const waiting = async () => (await cache.listOwn()).map(({ org_file_name: name }) => name);
 async function arrived(): Promise<string[]> {
   const parameters = { ACTION: 'DOCUMENT_GET_DATA', OBJ_NAME: place.objName, REF_SER: '', REF_ID: place.refId };
@@ -78,9 +78,11 @@ test('a refused file and one at which the server fails stay, and hold up no othe
     globalThis.fetch = fetch;
     return new Response('Server error', { status: 500 });
   };
-  await syncLocalIds(['A1'], false);
+  await syncLocalIds(['A1'], false, 'SO-1141');
   expect(await arrived()).toEqual(['good.txt']);
-  expect(await listRefused()).toMatchObject([{ name: 'refused.txt', failure: expect.stringMatching(/refused this/) }]);
+  const record = { objName: 'sales_order', recordKey: 'SO-1141' };
+  const failure = expect.stringMatching(/refused this/);
+  expect(await listRefused()).toMatchObject([{ name: 'refused.txt', ...record, failure }]);
   await syncLoose(false);
   expect(await waiting()).toEqual(['refused.txt', 'unfinished.txt']);
   await syncLoose(true);
@@ -123,7 +125,7 @@ test('files that an earlier version listed in web storage are sent', async () =>
 
 test('on a full device copies make room, and what waits stays', async () => {
   await keep('waits.txt', 'A1');
-  await cache.keepCopy('D1', 'seen.txt', new Blob(['seen']));
+  await cache.saveCopy('D1', 'seen.txt', new Blob(['seen']));
   const write = nativeShell.files.write;
   const full = vi.spyOn(nativeShell.files, 'write').mockImplementation(async (path, content) => {
     if (await cache.findPath('D1')) throw new Error('QuotaExceededError');
@@ -141,8 +143,8 @@ test('on a full device copies make room, and what waits stays', async () => {
 
 test('copies belong to one user and one document', async () => {
   const text = async (id: string) => (await cache.read(id))?.text();
-  await cache.keepCopy('D1', 'note.txt', new Blob(['one']));
-  await cache.keepCopy('D2', 'note.txt', new Blob(['two']));
+  await cache.saveCopy('D1', 'note.txt', new Blob(['one']));
+  await cache.saveCopy('D2', 'note.txt', new Blob(['two']));
   expect([await text('D1'), await text('D2')]).toEqual(['one', 'two']);
   signIn(suite, 'OMAR');
   expect(await text('D1')).toBeUndefined();

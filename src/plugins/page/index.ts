@@ -25,11 +25,11 @@ interface PluginHost {
 }
 const page = window as Window & PluginHost;
 
-/** Adds what the namespace does not have yet: another part of the page may have filled some of it. */
+/** Adds the missing members of the namespace. Existing ones stay, because other scripts may have added them. */
 export function installNamespace(): void {
-  const known = (page.veltoplugin ??= {}) as Record<string, Record<string, unknown>>;
+  const existing = (page.veltoplugin ??= {}) as Record<string, Record<string, unknown>>;
   for (const [name, members] of Object.entries(namespace) as [string, Record<string, unknown>][])
-    known[name] = name === 'JSException' ? members : { ...members, ...known[name] };
+    existing[name] = name === 'JSException' ? members : { ...members, ...existing[name] };
   exportToWindow({ getAttachmentsPluginUI, showAttachmentsPlugin });
 }
 
@@ -47,7 +47,7 @@ export interface AttachmentsData {
   MAX_WIDTH?: string;
 }
 
-/** The documents of a record as an element; null where that fails, which the user is told. */
+/** Creates an element with the documents of a record. If that fails, the user gets a message and the result is null. */
 function getAttachmentsPluginUI(data: AttachmentsData | null): HTMLElement | null {
   try {
     const { plugins } = page.veltoplugin ?? (window.parent as Window & PluginHost).veltoplugin ?? {};

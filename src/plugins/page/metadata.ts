@@ -17,7 +17,7 @@ export class MetadataValue {
   }
 }
 
-/** Options that a page script gives a plugin: values by the constants of `MetadataKey`. */
+/** Options of a plugin for page scripts: values by the constants of `MetadataKey`. */
 export class PluginMetadata {
   private readonly values = new Map<string, MetadataValue>();
 

@@ -6,15 +6,15 @@ import { askFile, downloadPicture, findPicture, suiteAddress } from '../../net/i
 import { extensionOf, readOptions, type MetadataKey } from '../core/index.ts';
 import { AttachmentsPlugin, ContentPlugin } from './plugins.ts';
 
-type Told = (value: unknown) => void;
+type Callback = (value: unknown) => void;
 type Data = Partial<Record<MetadataKey | 'DOCUMENT_ID' | 'NAME' | 'DOCUMENT_TYPE', unknown>>;
 
 const optionsOf = (data: Data, ...names: MetadataKey[]) =>
   readOptions(names.filter((name) => data[name] !== undefined).map((name) => [name, data[name]]));
 
-let single: AttachmentsPlugin | undefined;
+let previewPlugin: AttachmentsPlugin | undefined;
 
-const ofImages = [
+const imageOptions = [
   'OBJ_NAME', 'REF_SERIES', 'REF_ID', 'DOC_TYPE', 'HOST_URL', 'IS_HOSTED_MODE', 'ENABLE_SINGLE_IMAGE',
   'DOC_TYPE_ATTACH_FILTER', 'ENTERPRISE',
 ] as const; // prettier-ignore
@@ -23,22 +23,22 @@ export const misc = {
   previewSingleDocument(data: Data): void {
     const { DOCUMENT_ID: id, NAME: name, DOCUMENT_TYPE: type } = data;
     if (!id || !name) return console.error('Document id or document name is empty');
-    single ??= new AttachmentsPlugin();
-    single.initWith(optionsOf(data, 'IS_HOSTED_MODE', 'HOST_URL', 'VIEW_ONLY', 'ENTERPRISE', 'AUTO_DOWNLOAD'));
-    single.previewFile(String(id), String(name), String(type ?? extensionOf(String(name))), false);
+    previewPlugin ??= new AttachmentsPlugin();
+    previewPlugin.initWith(optionsOf(data, 'IS_HOSTED_MODE', 'HOST_URL', 'VIEW_ONLY', 'ENTERPRISE', 'AUTO_DOWNLOAD'));
+    previewPlugin.previewFile(String(id), String(name), String(type ?? extensionOf(String(name))), false);
   },
   previewMultipleDocument(data: Data): void {
     const plugin = new ContentPlugin();
     plugin.initWith(optionsOf(data, 'IS_HOSTED_MODE', 'HOST_URL', 'VIEW_ONLY', 'CONTENTS'));
     plugin.getViewUI();
   },
-  /** A picture that the device keeps from the first time on. */
+  /** Creates an image element for a picture. The device stores the picture when it is first shown. */
   getCachedImage(url: string, id: string, kind: string): HTMLImageElement {
     const image = h('img', { alt: '' });
     const path = `${deviceFolders.base}/images/${kind}_${encodeURIComponent(id)}`;
     const find = async () => {
-      const kept = await findPicture(path);
-      if (kept) return kept;
+      const picture = await findPicture(path);
+      if (picture) return picture;
       await downloadPicture(url, path);
       return findPicture(path);
     };
@@ -51,18 +51,18 @@ export const misc = {
     );
     return image;
   },
-  requestImageArray(data: Data, success: Told, failure: Told): void {
+  requestImageArray(data: Data, success: Callback, failure: Callback): void {
     const images = new AttachmentsPlugin();
-    images.initWith(optionsOf(data, ...ofImages));
+    images.initWith(optionsOf(data, ...imageOptions));
     images.requestImageArray(success, failure);
   },
 };
 
-type FileTold = (error: string | null, path: string | null) => void;
+type FileCallback = (error: string | null, path: string | null) => void;
 const downloads = 'base/downloads';
 
-/** Page scripts hear the error first; one of both is always null. */
-const tellFile = (work: Promise<string>, callback: FileTold) =>
+/** Passes the result to a page script's callback: the error first, then the path. One of both is always null. */
+const reportFile = (work: Promise<string>, callback: FileCallback) =>
   void work.then(
     (path) => callback(null, path),
     (error) => callback(messageOf(error), null),
@@ -75,12 +75,12 @@ async function download(servlet: string, folder: string, fileName: string): Prom
 }
 
 export const file = {
-  downloadFile(docId: string, folder: string | null, fileName: string, callback: FileTold): void {
+  downloadFile(docId: string, folder: string | null, fileName: string, callback: FileCallback): void {
     const address = suiteAddress(documentServlet, { ACTION: 'GET_DOCUMENT', DOC_ID: docId, DOC_TYPE: 'png' });
-    tellFile(download(address, folder || downloads, fileName), callback);
+    reportFile(download(address, folder || downloads, fileName), callback);
   },
-  downloadFileURL: (path: string, folder: string | null, fileName: string, callback: FileTold) =>
-    tellFile(download(path, folder || downloads, fileName), callback),
-  fileExists: (folder: string | null, fileName: string, callback: FileTold) =>
-    tellFile(DeviceFileUtil.getFileUrl(folder || downloads, fileName), callback),
+  downloadFileURL: (path: string, folder: string | null, fileName: string, callback: FileCallback) =>
+    reportFile(download(path, folder || downloads, fileName), callback),
+  fileExists: (folder: string | null, fileName: string, callback: FileCallback) =>
+    reportFile(DeviceFileUtil.getFileUrl(folder || downloads, fileName), callback),
 };

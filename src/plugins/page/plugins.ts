@@ -5,15 +5,15 @@ import type { AttachmentsPlugin as Attachments } from '../attachments/index.ts';
 import type { HandlerType, PageHandler, Plugin, PluginData, PluginOptions } from '../core/index.ts';
 import { fail, PluginMetadata } from './metadata.ts';
 
-type Told = ((value: unknown) => void) | undefined;
+type Callback = ((value: unknown) => void) | undefined;
 
-const tell = (answer: Promise<unknown>, success: Told, failure: Told) =>
+const report = (answer: Promise<unknown>, success: Callback, failure: Callback) =>
   void answer.then(success, (error) => failure?.(error instanceof Error ? error.message : String(error)));
 
-/** A plugin for page scripts. They get its place at once; its code comes when the first of them asks for it. */
+/** A plugin for page scripts. They get an empty element at once, which is filled when the plugin's code is loaded. */
 export class PagePlugin<P extends Plugin> {
   protected plugin: Promise<P>;
-  private readonly place = new Widget(h('div', { class: 'pluginPlace' }));
+  private readonly container = new Widget(h('div', { class: 'pluginPlace' }));
 
   constructor(load: () => Promise<P>) {
     this.plugin = load();
@@ -21,10 +21,10 @@ export class PagePlugin<P extends Plugin> {
   }
 
   get mObj(): Widget {
-    return this.place;
+    return this.container;
   }
 
-  /** Calls reach the plugin in their order. */
+  /** Calls the plugin once its code is loaded. Calls are made in their order. */
   protected run(work: (plugin: P) => void): void {
     this.plugin = this.plugin.then((plugin) => {
       work(plugin);
@@ -48,12 +48,12 @@ export class PagePlugin<P extends Plugin> {
   }
 
   /** Puts a screen of the plugin into its element, unless it is a popup, which shows itself. */
-  private show(create: (plugin: P) => Widget): Widget {
+  private show(create: (plugin: P) => Widget | null): Widget {
     this.run((plugin) => {
       const ui = create(plugin);
-      if (!(ui instanceof Popup)) this.place.element.replaceChildren(ui.element);
+      if (ui && !(ui instanceof Popup)) this.container.element.replaceChildren(ui.element);
     });
-    return this.place;
+    return this.container;
   }
   getAddUI(): Widget {
     return this.show((plugin) => plugin.getAddUI());
@@ -87,23 +87,30 @@ export class AttachmentsPlugin extends PagePlugin<Attachments> {
     super(async () => new (await import('../attachments/index.ts')).AttachmentsPlugin());
   }
 
-  requestImagesInfoArray(success: Told, failure: Told): void {
-    tell(
+  requestImagesInfoArray(success: Callback, failure: Callback): void {
+    report(
       this.plugin.then((plugin) => plugin.requestImagesInfoArray()),
       success,
       failure,
     );
   }
-  requestImageArray(success: Told, failure: Told): void {
+  requestImageArray(success: Callback, failure: Callback): void {
     const images = this.plugin.then(async (plugin) =>
       (await plugin.requestImagesInfoArray()).map(({ DOC_ID, FILE_TYPE }) =>
         plugin.createImageElement(DOC_ID, FILE_TYPE),
       ),
     );
-    tell(images, success, failure);
+    report(images, success, failure);
   }
-  /** A picture whose tap gives its data: its id, type and address. */
-  createImageElement(docId: string, docType: string, _name: unknown, _ui: unknown, success: Told, failure: Told) {
+  /** Creates an image element. A click on it calls `success` with the picture's id, type and address. */
+  createImageElement(
+    docId: string,
+    docType: string,
+    _name: unknown,
+    _ui: unknown,
+    success: Callback,
+    failure: Callback,
+  ) {
     const image = h('img', { 'data-doc-id': docId, 'data-file-type': docType, alt: '' });
     this.plugin.then(
       (plugin) => (image.src = plugin.createImageElement(docId, docType).src),
@@ -112,8 +119,8 @@ export class AttachmentsPlugin extends PagePlugin<Attachments> {
     image.addEventListener('click', () => success?.({ DOC_ID: docId, DOC_TYPE: docType, FILE_URL: image.src }));
     return image;
   }
-  previewFile(docId: string, fileName: string, docType: string, swipes?: boolean): void {
-    this.run((plugin) => plugin.previewFile(docId, fileName, docType, swipes === true));
+  previewFile(docId: string, fileName: string, docType: string, canSwipe?: boolean): void {
+    this.run((plugin) => plugin.previewFile(docId, fileName, docType, canSwipe === true));
   }
 }
 

@@ -3,7 +3,7 @@ import { fail } from './metadata.ts';
 
 const px = (length: number | string) => (typeof length === 'number' ? `${length}px` : length);
 
-/** A widget of the app, as page scripts handle it. */
+/** A widget of the app for page scripts. */
 export class Widget {
   constructor(readonly mObj: KitWidget) {}
   static asWidget = (element: HTMLElement): Widget => new Widget(new KitWidget(element));
@@ -27,21 +27,24 @@ interface Showing {
   hide?(): void;
 }
 
-/** A popup of the app or, with two flags, a new one: whether it hides by itself, and whether it dims the page. */
+/**
+ * A popup for page scripts. With one argument it wraps a popup of the app. With two flags it creates one: whether it
+ * hides on a click beside it, and whether it dims the page.
+ */
 export class PopupPanel {
   readonly mObj: KitWidget & Showing;
 
-  constructor(...given: unknown[]) {
-    if (given.length === 2) {
-      const popup = new DialogPopup({ glass: given[1] ? 'bgGlass' : undefined }, Boolean(given[0]));
+  constructor(...args: unknown[]) {
+    if (args.length === 2) {
+      const popup = new DialogPopup({ glass: args[1] ? 'bgGlass' : undefined }, Boolean(args[0]));
       popup.isReused = true;
       this.mObj = popup;
-    } else if (given.length === 1) this.mObj = given[0] as KitWidget;
+    } else if (args.length === 1) this.mObj = args[0] as KitWidget;
     else fail('Invalid arguments for PopupPanel.');
   }
   add(part: KitWidget | HTMLElement | Widget): void {
-    const inner = part instanceof Widget ? part.getWrappedObject() : widgetOf(part);
-    this.mObj.element.append(inner.element);
+    const widget = part instanceof Widget ? part.getWrappedObject() : widgetOf(part);
+    this.mObj.element.append(widget.element);
   }
   /** Shows the popup. A plugin's popup shows itself when it has content. */
   show = () => this.mObj.show?.();

@@ -2,7 +2,7 @@ import { exportToWindow, formatDate, messageOf, writeLog } from '../../base/inde
 import { readViewings, type Viewing } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
 import { commonIcon } from '../../styles/icons/index.ts';
-import { contentTypeOf, contentTypeText } from '../core/index.ts';
+import { contentTypeOf, contentTypeText, type ContentType } from '../core/index.ts';
 import './usage.css';
 import { createPicture } from './usage-plugin.ts';
 
@@ -12,6 +12,14 @@ type PictureAddress = (userId: string) => string;
 const eventNames: Record<string, string> = {
   end: 'Stop', start: 'Start', pause: 'Pause', forward: 'Forward', backward: 'Backward',
 }; // prettier-ignore
+
+/** Style classes of the icons for content types. */
+const signs: Partial<Record<ContentType, string>> = {
+  PDF: 'docPdf',
+  VIDEO: 'docVideo',
+  IMAGE: 'docImage',
+  ZIP: 'docZip',
+};
 
 const timeOf = (at: number) => formatDate(new Date(at), 'h:mm:ss a');
 
@@ -36,25 +44,26 @@ function createRow(viewing: Viewing, pictureOf: PictureAddress): HTMLElement {
   const { USER_NAME: name, DOC_NAME: title, START_TIME: start, END_TIME: end, TOTAL_TIME: total } = viewing;
   const type = contentTypeOf(viewing.FILE_TYPE);
   const events = type === 'ZIP' || type === 'VIDEO' ? createEvents(viewing) : [];
-  const sign = h('img', { src: commonIcon(type).uri, alt: type ? contentTypeText(type) : '' });
+  const style = (type && signs[type]) ?? '';
+  const sign = h('img', { class: style, src: commonIcon(type).uri, alt: type ? contentTypeText(type) : '' });
   const lines = [
     h(
       'span',
       { class: 'usageLine' },
-      createPicture(pictureOf(viewing.USER_ID), name),
+      createPicture(pictureOf(viewing.USER_ID), name, 'usagePicture userImage'),
       h('strong', {}, name),
       formatDate(new Date(start), 'dd-MM-yyyy'),
     ),
     h('span', { class: 'usageLine' }, h('span', {}, title), sign),
     h('span', { class: 'usageLine' }, h('span', {}, `${timeOf(start)} to ${timeOf(end)}`), lengthText(total)),
   ];
-  if (!events.length) return h('div', { class: 'usageViewing' }, ...lines);
+  if (!events.length) return h('div', { class: 'usageViewing postFeed-border' }, ...lines);
   // With a common name, the browser keeps only one of these open.
-  const attributes = { class: 'usageViewing', name: 'usageViewing' };
+  const attributes = { class: 'usageViewing postFeed-border', name: 'usageViewing' };
   return h('details', attributes, h('summary', {}, ...lines), ...events);
 }
 
-/** Viewings of several documents below each other. */
+/** Creates a list of viewings from an answer of the server. */
 export function createDetailPanel(answer: string, pictureOf: PictureAddress): HTMLElement {
   const panel = h('div', { class: 'usageList' });
   try {
@@ -72,22 +81,25 @@ export interface UsageStore {
   store(text: string): void;
 }
 
-/** Lets a page inside the app hand its usage over, by a window function. Any call but one that saves is the last. */
+/**
+ * Adds a window function by which a framed page reports how a document is used. The function is removed after the first
+ * call whose action does not contain "save". An action with "done" passes the stored usage on to the screen.
+ */
 export function exportUsageDataHook(
   { fetch, store }: UsageStore,
   name: string,
   docKey: string,
   screen: { receive(name: 'usageDetailData', text: string): void },
 ): void {
-  const take = (action: unknown, data?: object | null) => {
-    const wanted = String(action ?? '').toLowerCase();
-    if (!wanted.includes('save')) Reflect.deleteProperty(window, name);
+  const receiveUsage = (action: unknown, data?: object | null) => {
+    const actionName = String(action ?? '').toLowerCase();
+    if (!actionName.includes('save')) Reflect.deleteProperty(window, name);
     if (data) store(JSON.stringify(data));
-    if (wanted.includes('done'))
+    if (actionName.includes('done'))
       fetch(docKey).then(
         (text) => screen.receive('usageDetailData', text),
         (error) => writeLog(`No usage of ${docKey}: ${messageOf(error)}`),
       );
   };
-  exportToWindow({ [name]: take });
+  exportToWindow({ [name]: receiveUsage });
 }

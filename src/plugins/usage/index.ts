@@ -1,2 +1,3 @@
 export { createDetailPanel } from './detail-list.ts';
-export { VeltoUsagePlugin } from './usage-plugin.ts';
+export { VeltoUsagePlugin, type UsageSettings } from './usage-plugin.ts';
+export { SizedPopup } from './sized-popup.ts';

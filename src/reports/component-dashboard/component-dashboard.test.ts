@@ -96,7 +96,7 @@ test.each([
 
 test('documents come one after another, from the end of the list', async () => {
   Object.assign(window, { _getHostURL: () => '' });
-  const asked = vi.spyOn(nativeShell.files, 'info').mockResolvedValue(null);
+  const fileInfo = vi.spyOn(nativeShell.files, 'info').mockResolvedValue(null);
   const list = ['A', 'B', 'C'].map((id) => ({ DOC_ID: id, FILE_NAME: `${id}.pdf`, DOC_TYPE: 'pdf' }));
   suite.try('status500', { match: 'DOC_ID=B' });
   await new Promise<void>((done) => void pageFunctions.downloadInBatch(list, done));
@@ -108,7 +108,7 @@ test('documents come one after another, from the end of the list', async () => {
   );
   expect(clicked).toHaveBeenCalledOnce();
   const order = suite.requests.flatMap(({ url }) => /DOC_ID=(\w)/.exec(url)?.[1] ?? []);
-  expect([order, list, asked.mock.calls[0]![0]]).toEqual([['C', 'B', 'A'], [], 'base/cache/downloads/files/C.pdf']);
+  expect([order, list, fileInfo.mock.calls[0]![0]]).toEqual([['C', 'B', 'A'], [], 'base/cache/downloads/files/C.pdf']);
 });
 
 test.each<[string, Partial<LinkRequest['linkInfo']>, string, ScreenName, object]>([

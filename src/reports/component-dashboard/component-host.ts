@@ -1,6 +1,6 @@
 import { VeltoConstants, type AppScreen } from '../../base/index.ts';
 import { ComponentElement, ComponentLoader } from '../../bridges/bundle/index.ts';
-import { dashboardOf, type MenuEntry } from '../../contract/index.ts';
+import { dashboardNameOf, type MenuEntry } from '../../contract/index.ts';
 import type { ObjectStart } from '../../objects/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { VeltoCompMobReport } from './dashboard-report.ts';
@@ -11,14 +11,14 @@ export class VeltoComponentHost extends WallToWallPanel {
   override readonly isWide = true;
   private readonly component: ComponentElement;
 
-  /** A link brings values for the component. */
+  /** `values` are parameters for the component, from the link that opens it. */
   constructor(
     readonly object: MenuEntry,
     values: Record<string, string> = {},
   ) {
     const { objName, objType, title } = object;
     super(title);
-    // Generalised processes have one component, which is told its object.
+    // All generalised processes (type "J") share one component, which gets the object's name as a parameter.
     const name = objType.trim().toUpperCase() === 'J' ? 'generalized_process' : objName;
     const loader = new ComponentLoader(name, name);
     loader.parameters = { ...values, showHeader: 'true', userID: VeltoConstants.userId, OBJ_NAME: objName };
@@ -46,7 +46,7 @@ export class VeltoComponentHost extends WallToWallPanel {
 }
 
 export function openComponent(entry: MenuEntry, { presets }: ObjectStart = {}): AppScreen {
-  const name = dashboardOf(entry.objName);
+  const name = dashboardNameOf(entry.objName);
   if (name === null) return new VeltoComponentHost(entry, presets);
   return new VeltoCompMobReport({ name, title: entry.title, row: presets }, entry);
 }

@@ -25,7 +25,7 @@ export class VeltoCompMobReport extends WallToWallPanel {
     const loader = (this.loader = new DashboardLoader(name, `dashboard_${name}`));
     const filterOutside = String(matchMedia(narrow).matches);
     loader.parameters = { userID: VeltoConstants.userId, filterOutside, feedData: row };
-    loader.listener = (event) => this.answer(event as DashboardEvent);
+    loader.listener = (event) => this.handleEvent(event as DashboardEvent);
     this.component = this.addToContent(new ComponentElement(loader));
     if (pages && pages.length > 1)
       offerPages(this, pages, (page) => {
@@ -43,7 +43,7 @@ export class VeltoCompMobReport extends WallToWallPanel {
   }
 
   /** Handles the events of the dashboard: a new title, and the button for the filters. */
-  private answer({ id, value = '' }: DashboardEvent): void {
+  private handleEvent({ id, value = '' }: DashboardEvent): void {
     if (id === 'title') this.setTitle(value);
     else if (id === 'filter') this.openFilter();
   }

@@ -19,10 +19,12 @@ function readRow({ record, feedData }: LinkRequest): Record<string, string> {
   return { ...row, ...Object.fromEntries(Object.entries(row).map(([column, text]) => [column.toLowerCase(), text])) };
 }
 
-/** Marks a record whose values are all meant for the new transaction that the link leads to. */
-const wholeRecord = '@fromAng';
+/** Member of a record that is true if the new transaction, which the link opens, gets all values of the record. */
+const copiesAllValues = '@fromAng';
 
-/** The key's values by the columns of the linked object that take them: "C100:S1:" for "cust_code.1,site.2". */
+/**
+ * The values of the key by the linked object's columns: "C100:S1:" for "cust_code.1,site.2" is cust_code C100, site S1.
+ */
 function readKey({ linkInfo, pkFieldValue }: LinkRequest): Record<string, string> {
   if (!pkFieldValue) return {};
   const columns = keyColumnsOf(linkInfo);
@@ -31,7 +33,9 @@ function readKey({ linkInfo, pkFieldValue }: LinkRequest): Record<string, string
   return Object.fromEntries(columns.map((column, index) => [column, values[index] ?? '']));
 }
 
-/** How a record opens, by the kind of the link; all others only show it. */
+/**
+ * How a record opens, by the link's type: "E" edits it, "A" adds a new one. With other types it is only shown ("V").
+ */
 const modes: Record<string, 'A' | 'E' | 'V'> = { 2: 'E', 4: 'A' };
 
 /** Opens a component or dashboard of the bundle, which gets the values of the row. */
@@ -49,10 +53,11 @@ async function open(request: LinkRequest): Promise<void> {
   const entry = await findEntry(TargetObject);
   const mode = modes[String(LinkType)] ?? 'V';
   const type = entry.objType.trim().toUpperCase();
+  // Objects of these types have records, which open in the editor (see `objects/entries.ts`).
   const isRecord = 'TWZP'.includes(type) && (pkFieldValue || mode === 'A');
-  // A report picks its arguments from the row. A new record would copy all values, even the old record's number.
-  const isWhole = 'RG'.includes(type) || String(request.record?.[wholeRecord]) === 'true';
-  const presets = { ...(isWhole ? readRow(request) : {}), ...readKey(request) };
+  // A report (type R or G) picks its arguments from the row. A new record would copy all values, even the old number.
+  const takesAllValues = 'RG'.includes(type) || String(request.record?.[copiesAllValues]) === 'true';
+  const presets = { ...(takesAllValues ? readRow(request) : {}), ...readKey(request) };
   if (!isRecord) await openScreen('object', entry, { presets });
   else {
     const isOfflineEnabled = String(isObjOfflineEnabled(TargetObject));
@@ -61,12 +66,12 @@ async function open(request: LinkRequest): Promise<void> {
   }
 }
 
-let opening = false;
+let isOpening = false;
 
 /** Opens the target of a dashboard's link, once at a time. */
 export async function invokeDashboardLink(request: LinkRequest): Promise<boolean> {
-  if (opening) return false;
-  opening = true;
+  if (isOpening) return false;
+  isOpening = true;
   try {
     const state = VeltoGlobal.getInstance();
     const { currentScreen } = state;
@@ -79,6 +84,6 @@ export async function invokeDashboardLink(request: LinkRequest): Promise<boolean
     tellFailure(error);
     return false;
   } finally {
-    opening = false;
+    isOpening = false;
   }
 }

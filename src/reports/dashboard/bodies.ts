@@ -18,26 +18,27 @@ export interface TileBody {
 }
 type CreateBody = (place: HTMLElement, tile: ReportTile) => TileBody;
 
-const chart: CreateBody = (place, tile) => {
+const chart: CreateBody = (container, tile) => {
   // A chart with many bars is higher than its place, and scrolls in it.
-  const sheet = h('div');
-  place.replaceChildren(sheet);
-  const view = new ChartView(sheet);
+  const chartElement = h('div');
+  container.replaceChildren(chartElement);
+  const view = new ChartView(chartElement);
   const { component, host } = tile;
   const onSelect = (rows: ReportRow[]) => (mark: ChartMark) => {
     const row = rowOfMark(component, rows, mark);
     if (row) host.press(tile, row, { column: mark.name });
   };
   const draw = async (rows: ReportRow[], isComplete = false): Promise<void> => {
-    // A screen that waits behind another one has no width yet.
-    const width = place.clientWidth || document.documentElement.clientWidth;
-    const letters = parseFloat(getComputedStyle(document.documentElement).fontSize) / 16;
-    const drawing = drawingOf(component, rows, isComplete ? Infinity : width / letters)!;
-    const offer = (name: string, all: boolean) => tile.offer(name, () => void draw(rows, all).catch(tellFailure));
-    if (isComplete) offer('Show fewer', false);
-    else if (drawing.zoom) offer(`Show all ${rows.length}`, true);
-    sheet.style.height = `max(100%, ${heightOf(component, rows)}rem)`;
-    await view.draw({ ...drawing, ...(tile.leadsOn && { onSelect: onSelect(rows) }) });
+    // A screen that is hidden behind another one has no width yet.
+    const width = container.clientWidth || document.documentElement.clientWidth;
+    const textScale = parseFloat(getComputedStyle(document.documentElement).fontSize) / 16;
+    const drawing = drawingOf(component, rows, isComplete ? Infinity : width / textScale)!;
+    const offerDrawing = (name: string, all: boolean) =>
+      tile.showAction(name, () => void draw(rows, all).catch(tellFailure));
+    if (isComplete) offerDrawing('Show fewer', false);
+    else if (drawing.zoom) offerDrawing(`Show all ${rows.length}`, true);
+    chartElement.style.height = `max(100%, ${heightOf(component, rows)}rem)`;
+    await view.draw({ ...drawing, ...(tile.isPressable && { onSelect: onSelect(rows) }) });
   };
   return {
     draw: (rows) => draw(rows),
@@ -46,8 +47,8 @@ const chart: CreateBody = (place, tile) => {
   };
 };
 
-const india: CreateBody = (place, tile) => {
-  const map = new CountryMap(place);
+const india: CreateBody = (container, tile) => {
+  const map = new CountryMap(container);
   const { component, host } = tile;
   const { title, values: [value] = [] } = component;
   return {
@@ -58,16 +59,16 @@ const india: CreateBody = (place, tile) => {
         title,
         values: new Map([...states].map(([label, row]) => [label, numberOf(row[value?.column ?? '']) ?? 0])),
         format: formatWithSuffix,
-        onSelect: tile.leadsOn ? onSelect : undefined,
+        onSelect: tile.isPressable ? onSelect : undefined,
       });
     },
     toPng: () => map.toPng(),
   };
 };
 
-/** Makes an element open the details of its row when it is pressed. */
-function leadOn(element: HTMLElement, tile: ReportTile, row: ReportRow): void {
-  if (!tile.leadsOn) return;
+/** Lets the user press an element to open what its row leads to, if the component leads anywhere. */
+function makePressable(element: HTMLElement, tile: ReportTile, row: ReportRow): void {
+  if (!tile.isPressable) return;
   element.classList.add('cardTable');
   element.addEventListener('click', ({ target }) => {
     // A link in the card leads elsewhere.
@@ -79,27 +80,27 @@ function leadOn(element: HTMLElement, tile: ReportTile, row: ReportRow): void {
   actAsButton(element);
 }
 
-const cards: CreateBody = (place, tile) => {
+const cards: CreateBody = (container, tile) => {
   const { template = '', layout = 'list' } = tile.component;
-  const portions = new Portions(place);
-  place.classList.add(layout === 'vertical' ? 'report-cards' : 'cardVPnl');
+  const portions = new Portions(container);
+  container.classList.add(layout === 'vertical' ? 'report-cards' : 'cardVPnl');
   return {
     async draw(rows) {
       // Loaded here, because cards that scroll into sight must be drawn without a delay.
       await loadPurifier();
       const functions = { linkFunction: (...link: CardLink) => tile.host.openLink(...link) };
-      const at = { containerId: tile.element.id, parameters: tile.host.parameters };
+      const context = { containerId: tile.element.id, parameters: tile.host.parameters };
       if (layout === 'table') {
-        await new ServedPage(place).show(fillTable(template, rows, at), functions);
-        const lines = place.querySelectorAll<HTMLElement>('tbody > tr');
-        for (const [index, row] of rows.entries()) if (lines[index]) leadOn(lines[index], tile, row);
+        await new ServedPage(container).show(fillTable(template, rows, context), functions);
+        const tableRows = container.querySelectorAll<HTMLElement>('tbody > tr');
+        for (const [index, row] of rows.entries()) if (tableRows[index]) makePressable(tableRows[index], tile, row);
         return;
       }
-      portions.start(place, rows.length, (index) => {
+      portions.start(container, rows.length, (index) => {
         const style = layout === 'vertical' ? 'cardContainer1of3' : 'cardhorizontalPnl';
-        const card = h('div', { class: style, role: tile.leadsOn && 'button' });
-        new ServedPage(card).show(fillCard(template, rows[index]!, at), functions).catch(tellFailure);
-        leadOn(card, tile, rows[index]!);
+        const card = h('div', { class: style, role: tile.isPressable && 'button' });
+        new ServedPage(card).show(fillCard(template, rows[index]!, context), functions).catch(tellFailure);
+        makePressable(card, tile, rows[index]!);
         return card;
       });
     },
@@ -113,11 +114,11 @@ export const bodies: Record<ComponentKind, CreateBody> = {
   bubble: chart,
   heatmap: chart,
   india,
-  grid: (place, tile) => new CustomGrid(place, tile),
-  table: (place, { component }) => {
-    place.classList.add('report-table');
-    const portions = new Portions(place);
-    return { draw: (rows) => place.replaceChildren(creatFlxTbl(component, rows, portions)) };
+  grid: (container, tile) => new CustomGrid(container, tile),
+  table: (container, { component }) => {
+    container.classList.add('report-table');
+    const portions = new Portions(container);
+    return { draw: (rows) => container.replaceChildren(creatFlxTbl(component, rows, portions)) };
   },
   card: cards,
 };

@@ -34,7 +34,7 @@ const button = (name: string) =>
   [...document.querySelectorAll('button')].find((one) => (one.ariaLabel ?? one.textContent) === name)!;
 const age = () => find('.refreshDateTime')?.textContent ?? '';
 const loaded = () => vi.waitFor(() => expect(age()).toContain('Refreshed'), 20_000);
-const asked = () =>
+const dataRequests = () =>
   suite.requests
     .filter(({ url }) => url.includes('DashboardDataServlet'))
     .map(({ url }) => new URL(url, location.href).searchParams);
@@ -43,7 +43,7 @@ const view = (name: string) => userEvent.selectOptions(find('select[aria-label=V
 test('sources are asked in turn, kept with their question, and asked again for a refresh or another filter', async () => {
   await open();
   await loaded();
-  const first = asked();
+  const first = dataRequests();
   expect(first.map((question) => question.get('dataSourceName'))).toEqual([
     ...['regions', 'months', 'region_customers', 'targets', 'groups', 'status'],
   ]);
@@ -53,16 +53,16 @@ test('sources are asked in turn, kept with their question, and asked again for a
 
   await open();
   await loaded();
-  expect(asked()).toHaveLength(first.length);
+  expect(dataRequests()).toHaveLength(first.length);
   button('Refresh').click();
-  await vi.waitFor(() => expect(asked()).toHaveLength(2 * first.length));
+  await vi.waitFor(() => expect(dataRequests()).toHaveLength(2 * first.length));
   await loaded();
 
   button('Filter').click();
   await userEvent.selectOptions(find('.report-filter select')!, 'North');
   button('Done').click();
   await loaded();
-  expect(asked().at(-1)!.get('region')).toBe('North');
+  expect(dataRequests().at(-1)!.get('region')).toBe('North');
   expect(sumOf('Sales by region')).not.toBe(sum);
   expect(find('.report-title')!.textContent).toContain('Region: North');
 });
@@ -83,7 +83,7 @@ test('one source that fails leaves the others standing, and can be asked again',
 test('a late answer does not count for the view that was chosen meanwhile', async () => {
   await open();
   suite.try('delay', { match: 'dataSourceName=regions', milliseconds: 300 });
-  await vi.waitFor(() => expect(asked()).toHaveLength(1));
+  await vi.waitFor(() => expect(dataRequests()).toHaveLength(1));
   await view('Goods');
   await loaded();
   await new Promise((resolve) => setTimeout(resolve, 400));
@@ -105,7 +105,7 @@ test('a press opens what is behind it, and the way back leads over each report',
   await loaded();
   expect(screen.title).toBe(name);
   expect(find('.report-title')!.textContent).toContain(`Customer: ${name}`);
-  expect(asked().at(-1)!.get('cust_code')).toMatch(/^C\d+$/);
+  expect(dataRequests().at(-1)!.get('cust_code')).toMatch(/^C\d+$/);
   // There is no screen to go back to, but a report.
   expect(screen.backButton.hidden).toBe(false);
   screen.backButton.click();
@@ -149,14 +149,14 @@ test('obligatory filters come first; nothing is asked until they are set', async
   expect(find('.report-filter')!.textContent).toContain('Please enter value for Customer field.');
   button('Cancel').click();
   expect([button('Refresh'), button('Export to spreadsheet')]).toEqual([undefined, undefined]);
-  expect(asked()).toHaveLength(0);
+  expect(dataRequests()).toHaveLength(0);
   button('Filter').click();
   await userEvent.fill(find('.report-filter input')!, 'albion');
   await vi.waitFor(() => expect(find('.report-filter [role=option]')!.textContent).toContain('Albion Stores'));
   await userEvent.keyboard('{Enter}');
   button('Done').click();
   await loaded();
-  expect(asked()[0]!.get('cust_code')).toBe('C1001');
+  expect(dataRequests()[0]!.get('cust_code')).toBe('C1001');
 });
 
 test.each([
@@ -168,13 +168,17 @@ test.each([
   await open('customer_sales');
   await vi.waitFor(() => expect(button('Done')).toBeTruthy());
   await userEvent.fill(find('.report-filter input')!, 'market');
+  suite.network = false;
+  button('Done').click();
+  await vi.waitFor(() => expect(find('.report-filter')!.textContent).toContain('nothing was found for "market"'));
+  suite.network = true;
   button('Done').click();
   await vi.waitFor(() => expect(find('.report-filter')!.textContent).toContain('Several records match'));
-  expect(asked()).toHaveLength(0);
+  expect(dataRequests()).toHaveLength(0);
   await userEvent.fill(find('.report-filter input')!, typed);
   button('Done').click();
   await loaded();
-  expect(asked()[0]!.get('cust_code')).toBe('C1010');
+  expect(dataRequests()[0]!.get('cust_code')).toBe('C1010');
 });
 
 test('a dashboard that a tablet shows beside the menu does not ask before anybody has chosen it', async () => {
@@ -194,7 +198,7 @@ test('a dashboard that a tablet shows beside the menu does not ask before anybod
 test('a filter that begins with two values keeps both, and takes others to them', async () => {
   await open('key_accounts');
   await loaded();
-  expect(asked()[0]!.get('cust_code')).toBe('C1001,C1002');
+  expect(dataRequests()[0]!.get('cust_code')).toBe('C1001,C1002');
   expect(find('.report-title')!.textContent).toContain('Albion Stores, Blue Anchor Deli');
   button('Filter').click();
   expect(find('.report-filter')!.textContent).toContain('Albion Stores, Blue Anchor Deli');
@@ -203,7 +207,7 @@ test('a filter that begins with two values keeps both, and takes others to them'
   [...document.querySelectorAll<HTMLElement>('[role=option]')][2]!.click();
   [...document.querySelectorAll('button')].findLast((one) => one.textContent === 'Done')!.click();
   button('Done').click();
-  await vi.waitFor(() => expect(asked().at(-1)!.get('cust_code')).toBe('C1001,C1002,C1003'));
+  await vi.waitFor(() => expect(dataRequests().at(-1)!.get('cust_code')).toBe('C1001,C1002,C1003'));
   await loaded();
   expect(find('.report-title')!.textContent).toContain('Albion Stores, Blue Anchor Deli, Cedar & Sons');
 });
@@ -213,8 +217,8 @@ test('a card offers what can be done with its record', async () => {
   await loaded();
   await userEvent.click(tile('Accounts').querySelector('a')!);
   const { searchParams } = new URL((find('.complaincePopupPnl iframe') as HTMLIFrameElement).src);
-  const told = ['metadataname', 'name', 'cust_code', 'FLAG'].map((name) => searchParams.get(name));
-  expect(told).toEqual(['visits', 'Albion Stores', 'C1001,C1002', 'N']);
+  const parameters = ['metadataname', 'name', 'cust_code', 'FLAG'].map((name) => searchParams.get(name));
+  expect(parameters).toEqual(['visits', 'Albion Stores', 'C1001,C1002', 'N']);
   await userEvent.keyboard('{Escape}');
   expect(button('New order')).toBeFalsy();
   await userEvent.click(tile('Accounts').querySelector('[role=button]')!);
@@ -226,12 +230,12 @@ test('a report that was left open overnight is about the new day', async () => {
   onTestFinished(() => void vi.useRealTimers());
   await open();
   await loaded();
-  const before = asked().length;
+  const before = dataRequests().length;
   vi.advanceTimersByTime(60_000);
-  expect(asked()).toHaveLength(before);
+  expect(dataRequests()).toHaveLength(before);
   vi.setSystemTime(new Date(2027, 2, 11, 8));
   vi.advanceTimersByTime(60_000);
-  await vi.waitFor(() => expect(asked().at(-1)!.get('to_date')).toBe('11/03/2027'));
+  await vi.waitFor(() => expect(dataRequests().at(-1)!.get('to_date')).toBe('11/03/2027'));
   await loaded();
   expect(find('.report-title')!.textContent).toContain('To: 11/03/2027');
 });
@@ -241,7 +245,7 @@ test('without a network the kept figures show with their age, and others say tha
   await open();
   await loaded();
   VeltoGlobal.getInstance().offline = true;
-  const before = asked().length;
+  const before = dataRequests().length;
   await open();
   await loaded();
   expect(tile('Sales by region').querySelector('canvas')).toBeTruthy();
@@ -251,7 +255,7 @@ test('without a network the kept figures show with their age, and others say tha
   expect(tile('Sales by region').querySelector('canvas')).toBeTruthy();
   await view('Goods');
   await vi.waitFor(() => expect(tile('What sells where')?.textContent).toContain('not on this device'));
-  expect(asked()).toHaveLength(before);
+  expect(dataRequests()).toHaveLength(before);
 });
 
 test('without a network the figures of yesterday show, with the dates that they are about', async () => {
@@ -353,28 +357,28 @@ test("the app's own dashboard says when it could not be loaded, and tries again"
 });
 
 test('charts go to the server all together, and a refusal is told', async () => {
-  const told = vi.spyOn(window, 'alert').mockImplementation(() => {});
+  const alert = vi.spyOn(window, 'alert').mockImplementation(() => {});
   await open();
   await vi.waitFor(() => expect(button('Export charts')).toBeTruthy());
   // The charts are still being drawn.
   button('Export charts').click();
-  await vi.waitFor(() => expect(told).toHaveBeenCalledWith('The charts have been sent.'), 20_000);
+  await vi.waitFor(() => expect(alert).toHaveBeenCalledWith('The charts have been sent.'), 20_000);
   const [sent] = suite.requests.filter(({ url }) => url.includes('QCBatchExportPDFServlet'));
   const names = new URL(sent!.url, location.href).searchParams.get('imgNameList')!.split(',');
   expect(names).toHaveLength(4);
   for (const name of names) expect(sent!.body).toContain(`filename="${name}.png"`);
   suite.try('status500', { match: 'QCBatchExportPDFServlet' });
   button('Export charts').click();
-  await vi.waitFor(() => expect(told.mock.lastCall![0]).toContain('has not answered'));
+  await vi.waitFor(() => expect(alert.mock.lastCall![0]).toContain('has not answered'));
 });
 
 test('the tables go out as a spreadsheet with their own titles', async () => {
-  const handOut = vi.spyOn(DeviceFileUtil, 'handOut').mockResolvedValue();
+  const saveForUser = vi.spyOn(DeviceFileUtil, 'saveForUser').mockResolvedValue();
   await open();
   await loaded();
   button('Export to spreadsheet').click();
-  await vi.waitFor(() => expect(handOut).toHaveBeenCalled());
-  const [file, name, type] = handOut.mock.lastCall!;
+  await vi.waitFor(() => expect(saveForUser).toHaveBeenCalled());
+  const [file, name, type] = saveForUser.mock.lastCall!;
   expect([name, type]).toEqual([expect.stringMatching(/^Sales\d{13}\.xlsx$/), 'MS_EXCEL']);
   expect(file.size).toBeGreaterThan(2000);
 });

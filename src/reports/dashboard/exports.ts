@@ -13,7 +13,7 @@ const fileNameOf = (name: string): string => `${name.replace(/[[\]]/g, '').split
 export async function exportToEXCEL(name: string, tiles: readonly ReportTile[]): Promise<void> {
   if (!tiles.some(({ rows }) => rows.length)) throw new Error('There are no figures to export.');
   const sheets = tiles.map(({ component, rows }) => sheetOf(component, rows));
-  await DeviceFileUtil.handOut(await writeSpreadsheet(sheets), fileNameOf(name), 'MS_EXCEL');
+  await DeviceFileUtil.saveForUser(await writeSpreadsheet(sheets), fileNameOf(name), 'MS_EXCEL');
 }
 
 /** Sends the charts of a report, all in one request, so that none is missing in the server's document. */

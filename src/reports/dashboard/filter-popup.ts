@@ -7,16 +7,17 @@ import {
   EntryPopup,
   FieldValues,
   getReportPophelp,
-  recordsMeant,
+  unreachedListText,
+  recordsNamedBy,
   suggestionsOf,
-  tellingColumns,
+  shownColumnsOf,
   valueOfRow,
   type InputField,
 } from '../../widgets/index.ts';
-import { codeOf, displayValue, missingOf, type ScopeValues } from '../data/scope.ts';
+import { nameKeyOf, displayValue, missingOf, type ScopeValues } from '../data/scope.ts';
 import { createParameterInput, type Parameter } from '../inputs/parameter-input.ts';
 
-const kinds: Record<ScopeType, Parameter['kind']> = {
+const inputKinds: Record<ScopeType, Parameter['kind']> = {
   1: 'text',
   2: 'list',
   3: 'lookup',
@@ -26,24 +27,28 @@ const kinds: Record<ScopeType, Parameter['kind']> = {
 };
 
 /** Months that may be chosen: this one, and two years back. */
-const months = (parameter: ScopeParameter): [string, string][] =>
+const monthOptions = (parameter: ScopeParameter): [string, string][] =>
   Array.from({ length: 25 }, (_, back) => formatDate(addMonths(new Date(), -back), 'yyyyMM')).map((value) => [
     value,
     displayValue(parameter, value),
   ]);
 
-async function listOf({ type, linkName, popHelp }: ScopeParameter, names: Map<string, string>): Promise<PophelpAnswer> {
+/** Loads the records of a lookup filter, and adds their names to `names`. */
+async function loadRecords(
+  { type, linkName, popHelp }: ScopeParameter,
+  names: Map<string, string>,
+): Promise<PophelpAnswer> {
   const request = { ...popHelp!, formNo: 1, paramXml: '<Root></Root>' };
   const answer = await getReportPophelp(request, cacheKey('REPORT_POPHELP'));
-  const [name = ''] = tellingColumns(answer);
-  for (const row of answer.rows) names.set(codeOf(linkName, valueOfRow(row, answer)), row[name] ?? '');
+  const [name = ''] = shownColumnsOf(answer);
+  for (const row of answer.rows) names.set(nameKeyOf(linkName, valueOfRow(row, answer)), row[name] ?? '');
   return { ...answer, multiple: type === '3' };
 }
 
-/** The code of the record that a typed text names: the text itself if no record fits, null if several do. */
-function codeMeant(list: PophelpAnswer, typed: string): string | null {
-  const meant = recordsMeant(suggestionsOf(list, typed), typed);
-  const [code = typed, ...others] = new Set(meant.map((row) => valueOfRow(row, list)));
+/** The code of the record that fits a typed text; the text itself if no record fits, null if several do. */
+function codeNamedBy(list: PophelpAnswer, typed: string): string | null {
+  const matches = recordsNamedBy(suggestionsOf(list, typed), typed);
+  const [code = typed, ...others] = new Set(matches.map((row) => valueOfRow(row, list)));
   return others.length ? null : code;
 }
 
@@ -53,17 +58,17 @@ function parameterOf(scope: ScopeParameter, names: Map<string, string>): Paramet
     name,
     label,
     required,
-    kind: kinds[type] ?? 'text',
-    options: type === '6' ? months(scope) : options,
+    kind: inputKinds[type] ?? 'text',
+    options: type === '6' ? monthOptions(scope) : options,
     // Only this type has several values. In other fields a comma is part of the text.
     isMultiple: type === '3',
-    list: popHelp && (() => listOf(scope, names)),
+    list: popHelp && (() => loadRecords(scope, names)),
     isListSearched: Boolean(popHelp),
   };
 }
 
 /** The entries of a lookup field: codes, or names that the user has typed. */
-const textsIn = ({ type }: ScopeParameter, value: string): string[] =>
+const entriesOf = ({ type }: ScopeParameter, value: string): string[] =>
   (type === '3' ? value.split(',') : [value]).filter(Boolean);
 
 const idOf = (name: string) => `Filter1.1.${name}`;
@@ -77,13 +82,13 @@ export class VeltoDBRMobFilterCreator extends EntryPopup {
 
   constructor(
     private readonly scope: readonly ScopeParameter[],
-    private readonly before: ScopeValues,
+    private readonly initialValues: ScopeValues,
     private readonly names: Map<string, string>,
-    private readonly finished: (values: ScopeValues) => void,
+    private readonly onFinish: (values: ScopeValues) => void,
   ) {
     super('Filter');
-    const entries = scope.map(({ name }): [string, string] => [idOf(name), before[name] ?? '']);
-    this.values = new FieldValues(entries, () => this.tellNames());
+    const entries = scope.map(({ name }): [string, string] => [idOf(name), initialValues[name] ?? '']);
+    this.values = new FieldValues(entries, () => this.showNames());
     this.fields = scope.map((one) =>
       this.add(createParameterInput(parameterOf(one, names), idOf(one.name), this.values)),
     );
@@ -93,11 +98,11 @@ export class VeltoDBRMobFilterCreator extends EntryPopup {
       this.fields[index]!.element.append(note);
       return [[one, note]];
     });
-    this.tellNames();
+    this.showNames();
     this.element.classList.add('report-filter');
   }
 
-  private tellNames(): void {
+  private showNames(): void {
     for (const [one, note] of this.notes) {
       const value = this.values.getValue(idOf(one.name));
       const text = displayValue(one, value, this.names);
@@ -105,13 +110,13 @@ export class VeltoDBRMobFilterCreator extends EntryPopup {
     }
   }
 
-  /** Replaces typed names by the codes of their records. False if several records have a name. */
-  private async findRecords(one: ScopeParameter): Promise<boolean> {
-    const field = this.fields.find(({ fieldId }) => fieldId === idOf(one.name))!;
+  /** Replaces typed names by the codes of their records. False if several have a name, or the list is out of reach. */
+  private async replaceNamesByCodes(parameter: ScopeParameter): Promise<boolean> {
+    const field = this.fields.find(({ fieldId }) => fieldId === idOf(parameter.name))!;
     try {
-      const list = await listOf(one, this.names);
-      const texts = textsIn(one, field.value);
-      const codes = texts.map((text) => codeMeant(list, text));
+      const list = await loadRecords(parameter, this.names);
+      const texts = entriesOf(parameter, field.value);
+      const codes = texts.map((text) => codeNamedBy(list, text));
       const unclear = texts[codes.indexOf(null)];
       if (unclear) field.error = `Several records match "${unclear}". Please choose from the list.`;
       else {
@@ -119,31 +124,33 @@ export class VeltoDBRMobFilterCreator extends EntryPopup {
         field.refresh();
       }
     } catch (error) {
-      // The text may be a code all the same.
-      debugLog(`${one.name}: ${messageOf(error)}`);
+      debugLog(`${parameter.name}: ${messageOf(error)}`);
+      field.error = unreachedListText(field.value);
     }
     return !field.error;
   }
 
   protected override async finish(): Promise<void> {
     for (const field of this.fields) field.commit();
-    const isUnknown = (one: ScopeParameter) => {
+    const hasUnknownEntries = (one: ScopeParameter) => {
       const value = this.values.getValue(idOf(one.name));
-      const isKnown = (text: string) => this.names.has(codeOf(one.linkName, text));
-      return value !== this.before[one.name] && !textsIn(one, value).every(isKnown);
+      const isKnown = (text: string) => this.names.has(nameKeyOf(one.linkName, text));
+      return value !== this.initialValues[one.name] && !entriesOf(one, value).every(isKnown);
     };
-    const named = this.notes.map(([one]) => one).filter(isUnknown);
-    const found = named.length ? await whileBusy(() => Promise.all(named.map((one) => this.findRecords(one)))) : [];
-    if (!this.disposed && found.every(Boolean)) super.finish();
+    const unresolved = this.notes.map(([one]) => one).filter(hasUnknownEntries);
+    const areResolved = unresolved.length
+      ? await whileBusy(() => Promise.all(unresolved.map((one) => this.replaceNamesByCodes(one))))
+      : [];
+    if (!this.disposed && areResolved.every(Boolean)) super.finish();
   }
 
-  protected override take(): boolean {
+  protected override submit(): boolean {
     const entered = Object.fromEntries(this.scope.map(({ name }) => [name, this.values.getValue(idOf(name))]));
     for (const { name, description } of missingOf(this.scope, entered))
       this.fields.find(({ fieldId }) => fieldId === idOf(name))!.error = `Please enter value for ${description} field.`;
     const wrong = this.fields.find(({ error }) => error);
     wrong?.control.focus();
-    if (!wrong) this.finished(entered);
+    if (!wrong) this.onFinish(entered);
     return !wrong;
   }
 }

@@ -9,11 +9,18 @@ import { createObjActions } from '../../widgets/index.ts';
 import { textOf } from '../data/cells.ts';
 import { DrillChains } from '../data/drill-chain.ts';
 import { labelOf } from '../data/drawing.ts';
-import { findKeptValues, getDashboardCompData, isSummary, type SourceAnswer } from '../data/loader.ts';
+import { findStoredFilters, getDashboardCompData, isSummary, type SourceAnswer } from '../data/loader.ts';
 import { readMetadata, type MetaDataDtl } from '../data/metadata.ts';
 import { getRefreshTimeText } from '../data/refresh-time.ts';
-import { codeOf, firstValues, missingOf, movingOf, setTitleOnFilterSubmit, type ScopeValues } from '../data/scope.ts';
-import { countChanges } from '../work-summary/works.ts';
+import {
+  nameKeyOf,
+  firstValues,
+  missingOf,
+  timeDependentFilters,
+  setTitleOnFilterSubmit,
+  type ScopeValues,
+} from '../data/scope.ts';
+import { getChangeCount } from '../work-summary/works.ts';
 import '../inputs/message.css';
 import './dashboard.css';
 import { exportToEXCEL, makeRequest } from './exports.ts';
@@ -35,14 +42,14 @@ export interface ReportSettings {
   /** Opens the filters at once if some must be set. */
   asksAtOnce?: boolean;
   /** Opens another report. */
-  follow(report: string, start: ReportStart): void;
+  openReport(report: string, start: ReportStart): void;
   /** Returns to the report that has opened this one. */
   goBack?(): void;
   /** The names for the codes in the filters. */
   names: Map<string, string>;
 }
 
-let places = 0;
+let tileCount = 0;
 
 /** A report with its filters and views. */
 export class GraphComponent extends Panel implements TileHost {
@@ -54,25 +61,25 @@ export class GraphComponent extends Panel implements TileHost {
   private title: string;
   private readonly names: Map<string, string>;
   /** Values of the filters, once the user has set them. */
-  private chosen: ScopeValues | null = null;
+  private userValues: ScopeValues | null = null;
   /** Values of the filters while figures of an earlier day show, because there is no network. */
-  private kept: ScopeValues | null = null;
-  /** All necessary filters are set. */
-  private isSet = false;
+  private storedValues: ScopeValues | null = null;
+  /** True once all necessary filters are set. */
+  private areFiltersSet = false;
   private view = '';
   private loading: Promise<void> = Promise.resolve();
-  /** The question that the components answer, and the time when it was last asked. */
-  private question = '';
+  /** Report, view and filters of the shown components as JSON, and the time when their data was last requested. */
+  private shownRequest = '';
   private askedAt = 0;
-  private workSeen = 0;
+  private shownChangeCount = 0;
   private popup: Popup | null = null;
   /** Stops the current load when a new one begins. */
-  private load = new AbortController();
+  private loadController = new AbortController();
 
   private readonly head = h('div', { class: 'report-head' });
   private readonly heading = h('p');
-  private readonly refreshed = h('span', { class: 'refreshDateTime', 'aria-live': 'polite' });
-  private readonly place = new Panel(h('div', { class: 'report-tiles' }));
+  private readonly status = h('span', { class: 'refreshDateTime', 'aria-live': 'polite' });
+  private readonly tilePanel = new Panel(h('div', { class: 'report-tiles' }));
 
   constructor(
     private readonly report: string,
@@ -84,24 +91,24 @@ export class GraphComponent extends Panel implements TileHost {
     this.title = title;
     this.names = settings.names;
     this.element.append(this.head);
-    this.add(this.place);
+    this.add(this.tilePanel);
     this.onDispose(() => {
-      this.load.abort();
+      this.loadController.abort();
       this.popup?.dispose();
     });
     // The report is checked each minute, because another day may begin while it is open.
-    const look = () => !document.hidden && this.element.checkVisibility() && this.enter();
-    const clock = setInterval(look, 60_000);
+    const reloadIfVisible = () => !document.hidden && this.element.checkVisibility() && this.enter();
+    const clock = setInterval(reloadIfVisible, 60_000);
     this.onDispose(() => clearInterval(clock));
-    this.listen(document, 'visibilitychange', look);
+    this.listen(document, 'visibilitychange', reloadIfVisible);
     void this.build();
   }
 
   /** Reloads old figures when the user returns to the report: after new work on the device, or on another day. */
   enter(): void {
-    const isSummed = this.metadata?.parts.sources.some(({ path }) => isSummary(path));
-    const isOfOtherDay = !isSameDay(this.askedAt, Date.now()) || (this.kept && !isOffline());
-    const isOld = (isSummed && this.workSeen !== countChanges()) || isOfOtherDay;
+    const hasWorkSummary = this.metadata?.parts.sources.some(({ path }) => isSummary(path));
+    const isOfOtherDay = !isSameDay(this.askedAt, Date.now()) || (this.storedValues && !isOffline());
+    const isOld = (hasWorkSummary && this.shownChangeCount !== getChangeCount()) || isOfOtherDay;
     if (isOld && this.tiles.length) void this.getData();
   }
 
@@ -110,7 +117,7 @@ export class GraphComponent extends Panel implements TileHost {
   }
   /** Values of the filters. Until the user sets them, they are worked out anew each time, because "today" changes. */
   private get values(): ScopeValues {
-    return this.chosen ?? this.kept ?? firstValues(this.scope, this.linked);
+    return this.userValues ?? this.storedValues ?? firstValues(this.scope, this.linked);
   }
 
   /** Ignores the second tap of a double tap, which could repeat the action or hit a new element. */
@@ -119,49 +126,51 @@ export class GraphComponent extends Panel implements TileHost {
   }
 
   private async build(): Promise<void> {
-    const { signal } = this.begin();
+    const { signal } = this.startLoad();
     // The Back button shows while the report is loading.
     if (this.settings.goBack) this.drawHead();
-    this.tell('Loading data...');
+    this.showMessage('Loading data...');
     try {
-      const looks = [sheets.DataTableSheet, sheets.DashboardSheet, sheets.PercentChartSheet];
+      const styleSheets = [sheets.DataTableSheet, sheets.DashboardSheet, sheets.PercentChartSheet];
       const [metadata] = await Promise.all([
         readMetadata(this.report),
-        ...looks.map((sheet) => sheet.ensureInjected()),
+        ...styleSheets.map((sheet) => sheet.ensureInjected()),
       ]);
       if (signal.aborted) return;
       this.metadata = metadata;
-      const isAsked = metadata.isFiltrHide() && !Object.keys(this.linked).length;
-      this.isSet = !isAsked && !missingOf(this.scope, this.values).length;
+      const mustAskFirst = metadata.isFiltrHide() && !Object.keys(this.linked).length;
+      this.areFiltersSet = !mustAskFirst && !missingOf(this.scope, this.values).length;
       this.view = metadata.getDefaultView();
       this.drawHead();
-      if (this.isSet) return this.getData();
-      this.tell('Please choose what the report is about.', ['Filter', () => this.openFilter()]);
+      if (this.areFiltersSet) return this.getData();
+      this.showMessage('Please choose what the report is about.', ['Filter', () => this.openFilter()]);
       if (this.settings.asksAtOnce !== false) this.openFilter();
     } catch (error) {
       if (signal.aborted) return;
       this.drawHead();
       const words = failureText(error) || 'This report could not be loaded.';
-      this.tell(words, ['Try again', () => void this.build()]);
+      this.showMessage(words, ['Try again', () => void this.build()]);
     }
   }
 
-  private begin(): AbortController {
-    this.load.abort();
-    return (this.load = new AbortController());
+  private startLoad(): AbortController {
+    this.loadController.abort();
+    return (this.loadController = new AbortController());
   }
 
   /** Shows a message in place of the components, with a button if there is an action. */
-  private tell(words: string, action?: [name: string, run: () => void]): void {
-    this.place.clear();
+  private showMessage(words: string, action?: [name: string, run: () => void]): void {
+    this.tilePanel.clear();
     this.tiles = [];
-    this.refreshed.textContent = '';
+    this.status.textContent = '';
     const button = action && h('button', { type: 'button', class: 'report-action', onclick: action[1] }, action[0]);
-    this.place.element.append(h('div', { class: 'report-empty', role: 'status' }, words, ...(button ? [button] : [])));
+    this.tilePanel.element.append(
+      h('div', { class: 'report-empty', role: 'status' }, words, ...(button ? [button] : [])),
+    );
   }
 
   /** Shows the report's subtitle and its filters in the heading. */
-  private tellScope(): void {
+  private drawHeading(): void {
     const { metadata, scope, values, names } = this;
     const parts = metadata ? [metadata.getTitle()[1], setTitleOnFilterSubmit(scope, values, names)] : [];
     this.heading.textContent = parts.filter(Boolean).join(' · ');
@@ -180,7 +189,7 @@ export class GraphComponent extends Panel implements TileHost {
         icon(picture),
       );
     const filter = this.scope.length ? [tool('Filter', mdiFilterOutline, () => this.openFilter())] : [];
-    const isReady = metadata && this.isSet;
+    const isReady = metadata && this.areFiltersSet;
     const tools = !isReady
       ? filter
       : [
@@ -192,10 +201,10 @@ export class GraphComponent extends Panel implements TileHost {
         ];
     this.head.replaceChildren(
       ...(back ? [back] : []),
-      h('div', { class: 'report-title' }, ...(setTitle ? [] : [h('h2', {}, title)]), this.heading, this.refreshed),
+      h('div', { class: 'report-title' }, ...(setTitle ? [] : [h('h2', {}, title)]), this.heading, this.status),
       h('div', { class: 'report-tools' }, ...tools),
     );
-    this.tellScope();
+    this.drawHeading();
     if (metadata) setTitle?.(title);
   }
 
@@ -214,52 +223,55 @@ export class GraphComponent extends Panel implements TileHost {
   }
 
   private openFilter(): void {
-    const popup = new VeltoDBRMobFilterCreator(this.scope, this.values, this.names, (chosen) => {
-      Object.assign(this, { chosen, isSet: true, title: '' });
+    const popup = new VeltoDBRMobFilterCreator(this.scope, this.values, this.names, (userValues) => {
+      Object.assign(this, { userValues, areFiltersSet: true, title: '' });
       this.drawHead();
       void this.getData();
     });
-    this.open(popup);
+    this.showPopup(popup);
   }
 
-  private open(popup: Popup): void {
+  private showPopup(popup: Popup): void {
     this.popup?.dispose();
     this.popup = popup;
     popup.show();
   }
 
   private getData(refresh = false): Promise<void> {
-    const tell = (error: unknown) => void (this.refreshed.textContent = messageOf(error));
-    return (this.loading = this.fetch(refresh).catch(tell));
+    const showError = (error: unknown) => void (this.status.textContent = messageOf(error));
+    return (this.loading = this.fetch(refresh).catch(showError));
   }
 
-  /** Draws each component of the view when its rows arrive. Components of the same question stay until then. */
+  /** Loads the data of the view, and draws each component when its rows arrive. A refreshed one stays until then. */
   private async fetch(refresh: boolean): Promise<void> {
     const { parts } = this.metadata!;
     const { report, view, linked } = this;
-    const { signal } = this.begin();
+    const { signal } = this.startLoad();
     const components = parts.components.filter(({ views }) => !views || views.includes(view));
-    const wanted = parts.sources.filter(({ name }) => components.some(({ source }) => source === name));
-    const now = { report, view, values: firstValues(parts.scope, linked) };
-    const kept = isOffline() && !this.chosen ? await findKeptValues(wanted, now, movingOf(parts.scope, linked)) : null;
+    const sources = parts.sources.filter(({ name }) => components.some(({ source }) => source === name));
+    const firstRequest = { report, view, values: firstValues(parts.scope, linked) };
+    const storedFilters =
+      isOffline() && !this.userValues
+        ? await findStoredFilters(sources, firstRequest, timeDependentFilters(parts.scope, linked))
+        : null;
     if (signal.aborted) return;
-    this.kept = kept;
+    this.storedValues = storedFilters;
     const { values } = this;
-    const question = JSON.stringify([report, view, values]);
-    const isSame = question === this.question;
-    Object.assign(this, { question, askedAt: Date.now(), workSeen: countChanges() });
-    this.tellScope();
+    const shownRequest = JSON.stringify([report, view, values]);
+    const isSame = shownRequest === this.shownRequest;
+    Object.assign(this, { shownRequest, askedAt: Date.now(), shownChangeCount: getChangeCount() });
+    this.drawHeading();
     if (!isSame || !this.tiles.length) {
-      this.place.clear();
+      this.tilePanel.clear();
       this.chains.clear();
       this.answers.clear();
       this.tiles = components
         .filter(({ isDrilled }) => !isDrilled)
-        .map((component) => this.place.add(this.createTile(component)));
+        .map((component) => this.tilePanel.add(this.createTile(component)));
       for (const { element } of this.tiles) this.chains.putIdListInMap(element.id);
     }
-    this.refreshed.textContent = 'Loading data...';
-    for await (const answer of getDashboardCompData(wanted, { report, view, values }, refresh, signal)) {
+    this.status.textContent = 'Loading data...';
+    for await (const answer of getDashboardCompData(sources, { report, view, values }, refresh, signal)) {
       this.answers.set(answer.source, answer);
       // Each chart is drawn before the next source is asked, so that the first ones show at once.
       await Promise.all(
@@ -281,13 +293,13 @@ export class GraphComponent extends Panel implements TileHost {
     // A failure of all sources shows once, not in each tile.
     if (isCommon)
       for (const tile of this.tiles)
-        if (this.answers.get(tile.component.source)?.rows) tile.tell(tile.rows.length ? '' : 'No data found');
-    this.refreshed.textContent = [isCommon && failure, age].filter(Boolean).join(' · ');
+        if (this.answers.get(tile.component.source)?.rows) tile.showNote(tile.rows.length ? '' : 'No data found');
+    this.status.textContent = [isCommon && failure, age].filter(Boolean).join(' · ');
   }
 
   private createTile(component: ReportComponent, drilled?: TileSettings['drilled']): ReportTile {
     const tile = new ReportTile({ component, host: this, hasGroups: this.metadata!.isSmartFilter(), drilled });
-    tile.element.id = `report${++places}_${component.id}`;
+    tile.element.id = `report${++tileCount}_${component.id}`;
     return tile;
   }
 
@@ -295,7 +307,7 @@ export class GraphComponent extends Panel implements TileHost {
     const answer = this.answers.get(tile.component.source);
     if (!answer) return;
     await tile.show(answer.rows ?? []);
-    if (answer.failure && !tile.disposed) tile.tell(answer.failure);
+    if (answer.failure && !tile.disposed) tile.showNote(answer.failure);
   }
 
   /** The report's filters by the names of their links. */
@@ -306,26 +318,26 @@ export class GraphComponent extends Panel implements TileHost {
     return `&${buildQueryString(Object.entries(this.linkValues))}`;
   }
 
-  press(tile: ReportTile, row: ReportRow, met: { element: HTMLElement } | { column: string }): void {
+  press(tile: ReportTile, row: ReportRow, target: { element: HTMLElement } | { column: string }): void {
     const { drill, link, record } = tile.component;
-    const follow = () => this.follow(tile.component, row);
+    const followLink = () => this.followLink(tile.component, row);
     if (drill) this.openBelow(tile, row, drill);
-    else if (link && 'column' in met) this.open(createLinkTip(tile.component, row, met.column, follow));
-    else if (link) follow();
+    else if (link && 'column' in target) this.showPopup(createLinkTip(tile.component, row, target.column, followLink));
+    else if (link) followLink();
     else if (record) {
-      const { left, bottom: top } = ('element' in met ? met : tile).element.getBoundingClientRect();
+      const { left, bottom: top } = ('element' in target ? target : tile).element.getBoundingClientRect();
       void createObjActions(textOf(row[record.column]), record.objName, { left, top });
     }
   }
 
   /** Opens the report that a row leads to. Its filters get values of the row, and the filters of this report. */
-  private follow(component: ReportComponent, row: ReportRow): void {
+  private followLink(component: ReportComponent, row: ReportRow): void {
     const { report, values, names = {} } = component.link!;
-    const told = Object.fromEntries(Object.entries(values).map(([name, column]) => [name, textOf(row[column])]));
+    const rowValues = Object.fromEntries(Object.entries(values).map(([name, column]) => [name, textOf(row[column])]));
     for (const [name, column] of Object.entries(names))
-      this.names.set(codeOf(name, told[name] ?? ''), textOf(row[column]));
+      this.names.set(nameKeyOf(name, rowValues[name] ?? ''), textOf(row[column]));
     const title = labelOf(component, row) || textOf(row[component.values?.[0]?.column ?? '']);
-    this.settings.follow(report, { title, linked: { ...this.linkValues, ...told } });
+    this.settings.openReport(report, { title, linked: { ...this.linkValues, ...rowValues } });
   }
 
   /** Opens another component below, with the rows that belong to the pressed one. */
@@ -338,15 +350,15 @@ export class GraphComponent extends Panel implements TileHost {
     if (!component) return;
     this.keepFingersOff();
     const name = textOf(row[column]);
-    const behind = this.chains.behind(tile.element.id);
-    if (behind) this.closeDrillDown(behind);
+    const openedBefore = this.chains.openedFrom(tile.element.id);
+    if (openedBefore) this.closeDrillDown(openedBefore);
     const drilled = this.createTile(
       { ...component, title: `${component.title}: ${name}` },
       { pressed: [[column, name], ...tile.pressed], close: () => this.closeDrillDown(drilled.element.id) },
     );
     drilled.element.classList.add('outerChartContainerDrillDown');
     this.chains.putIdListInMap(drilled.element.id, tile.element.id);
-    this.place.add(drilled);
+    this.tilePanel.add(drilled);
     tile.element.after(drilled.element);
     this.tiles.push(drilled);
     void this.fill(drilled).then(() => drilled.element.scrollIntoView({ block: 'nearest', behavior: 'smooth' }));
@@ -360,11 +372,11 @@ export class GraphComponent extends Panel implements TileHost {
   }
 
   showPerson(name: string): void {
-    this.open(createPersonPage(name, this.linkValues));
+    this.showPopup(createPersonPage(name, this.linkValues));
   }
 
   openLink(...link: CardLink): void {
-    this.open(createLinkPage(...link));
+    this.showPopup(createLinkPage(...link));
   }
 
   private async exportTables(title: string): Promise<void> {
@@ -380,8 +392,8 @@ export class GraphComponent extends Panel implements TileHost {
     this.keepFingersOff();
     try {
       const { report } = this;
-      const words = this.metadata!.parts.export!;
-      await whileBusy(() => this.loading.then(() => makeRequest(report, words, this.tiles)));
+      const exportTexts = this.metadata!.parts.export!;
+      await whileBusy(() => this.loading.then(() => makeRequest(report, exportTexts, this.tiles)));
       plainAlert('The charts have been sent.');
     } catch (error) {
       tellFailure(error);

@@ -1,15 +1,15 @@
 import type { ReportComponent, ReportRow, ValueColumn } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
-import { compareCells, decimalsIn, numberOf, shownOf, textOf } from '../data/cells.ts';
+import { compareCells, decimalsIn, numberOf, formatCell, textOf } from '../data/cells.ts';
 import type { TileBody } from './bodies.ts';
 import { Portions } from './portions.ts';
 import type { ReportTile } from './tile.ts';
 
-const isRight = (rows: readonly ReportRow[], { column, align }: ValueColumn): boolean =>
+const isRightAligned = (rows: readonly ReportRow[], { column, align }: ValueColumn): boolean =>
   align ? align === 'right' : typeof rows[0]?.[column] === 'number';
 
-/** How a plain table shows a column. Its numbers may be texts. */
-const looksOf = (rows: readonly ReportRow[], value: ValueColumn) => ({
+/** How a plain table shows a column. The server may send its numbers as texts. */
+const formatOf = (rows: readonly ReportRow[], value: ValueColumn) => ({
   isNumber: value.align ? value.align === 'right' : numberOf(rows[0]?.[value.column]) !== null,
   decimals: decimalsIn(rows, value.column),
 });
@@ -22,13 +22,13 @@ export class CustomGrid implements TileBody {
   private rows: readonly ReportRow[] = [];
   /** Number of decimals of each column. */
   private decimals: number[] = [];
-  /** Place of the column that the rows are sorted by; -1 for the order of the server. */
-  private order = -1;
-  private isFalling = false;
+  /** Index of the column that the rows are sorted by; -1 for the order of the server. */
+  private sortedIndex = -1;
+  private isDescending = false;
   private readonly portions: Portions;
 
   constructor(
-    place: HTMLElement,
+    container: HTMLElement,
     private readonly tile: ReportTile,
   ) {
     const { component } = tile;
@@ -42,56 +42,56 @@ export class CustomGrid implements TileBody {
       h('thead', {}, h('tr', {}, ...this.heads)),
     );
     table.append(this.body);
-    place.classList.add('datagrid-data-LayoutPanel');
-    place.replaceChildren(table);
-    this.portions = new Portions(place);
+    container.classList.add('datagrid-data-LayoutPanel');
+    container.replaceChildren(table);
+    this.portions = new Portions(container);
   }
 
   draw(rows: readonly ReportRow[]): void {
     this.rows = rows;
     this.decimals = this.columns.map(({ column }) => decimalsIn(rows, column));
     for (const [at, head] of this.heads.entries())
-      head.classList.toggle('report-number', isRight(rows, this.columns[at]!));
+      head.classList.toggle('report-number', isRightAligned(rows, this.columns[at]!));
     this.sort();
   }
 
   private sortBy(at: number): void {
-    this.isFalling = at === this.order && !this.isFalling;
-    this.order = at;
+    this.isDescending = at === this.sortedIndex && !this.isDescending;
+    this.sortedIndex = at;
     this.sort();
   }
 
   private sort(): void {
-    const { rows, order, isFalling } = this;
-    const column = this.columns[order]?.column;
+    const { rows, sortedIndex, isDescending } = this;
+    const column = this.columns[sortedIndex]?.column;
     const compare = (one: ReportRow, other: ReportRow) =>
-      compareCells(one[column!], other[column!]) * (isFalling ? -1 : 1);
+      compareCells(one[column!], other[column!]) * (isDescending ? -1 : 1);
     const sorted = column ? [...rows].sort(compare) : rows;
     for (const [at, head] of this.heads.entries())
-      head.ariaSort = at === order ? (isFalling ? 'descending' : 'ascending') : 'none';
+      head.ariaSort = at === sortedIndex ? (isDescending ? 'descending' : 'ascending') : 'none';
     this.portions.start(this.body, sorted.length, (index) => this.drawRow(sorted[index]!));
   }
 
   private drawRow(row: ReportRow): HTMLTableRowElement {
     const { component, host } = this.tile;
     const cells = this.columns.map((column, at) => {
-      const text = shownOf(row[column.column], this.decimals[at]);
+      const text = formatCell(row[column.column], this.decimals[at]);
       const press =
         column.column === component.person
           ? () => host.showPerson(textOf(row[column.column]))
-          : at === 0 && this.tile.leadsOn
+          : at === 0 && this.tile.isPressable
             ? ({ currentTarget }: Event) => host.press(this.tile, row, { element: currentTarget as HTMLElement })
             : null;
       const content =
         press && text ? h('button', { type: 'button', class: 'complianceLable', onclick: press }, text) : text;
-      return h('td', { class: isRight(this.rows, column) && 'report-number' }, content);
+      return h('td', { class: isRightAligned(this.rows, column) && 'report-number' }, content);
     });
     return h('tr', {}, ...cells);
   }
 }
 
-/** From a cell with this word on, a row is a sum. */
-const marker = 'Total';
+/** Word that marks a sum: the cell that contains it and the cells after it look like headings. */
+const sumMarker = 'Total';
 
 /** A plain table with headings over neighbouring columns. */
 export function creatFlxTbl(
@@ -111,11 +111,11 @@ export function creatFlxTbl(
     head.append(
       h('tr', {}, ...groups.map(([name, colspan]) => h('th', { colspan, class: 'FlexTable-ColumnHeaderCell' }, name))),
     );
-  const looks = values.map((value) => looksOf(rows, value));
+  const formats = values.map((value) => formatOf(rows, value));
   const titles = values.map((value, at) =>
     h(
       'th',
-      { scope: 'col', class: `FlexTable-ColumnLabel${looks[at]!.isNumber ? ' report-number' : ''}` },
+      { scope: 'col', class: `FlexTable-ColumnLabel${formats[at]!.isNumber ? ' report-number' : ''}` },
       value.title,
     ),
   );
@@ -125,10 +125,10 @@ export function creatFlxTbl(
     const row = rows[index]!;
     let isSum = false;
     const cells = values.map(({ column }, at) => {
-      const { isNumber, decimals } = looks[at]!;
-      isSum ||= textOf(row[column]).includes(marker);
+      const { isNumber, decimals } = formats[at]!;
+      isSum ||= textOf(row[column]).includes(sumMarker);
       const style = `FlexTable-${isSum ? 'LblCell' : 'Even-Cell'}-${isNumber ? 'Right' : 'Left'}`;
-      return h('td', { class: style }, shownOf(row[column], decimals));
+      return h('td', { class: style }, formatCell(row[column], decimals));
     });
     return h('tr', {}, ...cells);
   });

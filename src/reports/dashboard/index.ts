@@ -10,10 +10,11 @@ import { leaveForDashboard } from '../component-dashboard/way-back.ts';
 import { readPages } from '../data/metadata.ts';
 import '../inputs/message.css';
 import './dashboard.css';
-import { ReportWay, type WaySettings } from './report-way.ts';
+import { ReportStack, type StackSettings } from './report-stack.ts';
 
 /**
- * The user's application group. A sign-in without a network doesn't tell it: the device knows it from an earlier one.
+ * The user's application group. After a sign-in without a network it is read from the device, where an earlier one has
+ * stored it.
  */
 async function applicationGroup(): Promise<string> {
   const storedGroup = deviceValue(`APP_GROUP_${VeltoConstants.userId}`);
@@ -25,27 +26,28 @@ async function applicationGroup(): Promise<string> {
 
 /** The first page that is meant for the group, counted from 1. */
 export function startPageOf(pages: readonly DashBoardPage[], group: string): number {
-  const isMeant = ({ components }: DashBoardPage) =>
+  const isForGroup = ({ components }: DashBoardPage) =>
     (components[0]?.groups ?? '').split(',').some((name) => name.trim() && name.trim() === group);
-  return Math.max(0, pages.findIndex(isMeant)) + 1;
+  return Math.max(0, pages.findIndex(isForGroup)) + 1;
 }
 
-function createComponent({ id, type, uri }: PageComponent, settings: WaySettings): Widget {
+function createComponent({ id, type, uri }: PageComponent, settings: StackSettings): Widget {
   if (/^(http|\/)/.test(uri)) {
     const attributes = { id: `dashboardCompFrame${id}`, title: id, class: 'report-frame' };
     return new Widget(createPageFrame(suiteAddress(uri), attributes));
   }
   return type === 'GWT'
-    ? new ReportWay(uri || id, undefined, settings)
+    ? new ReportStack(uri || id, undefined, settings)
     : new Widget(h('p', { class: 'report-empty' }, 'Nothing to Display'));
 }
 
 /** A screen of reports. Back leads to the previous report first, then to the previous screen. */
 abstract class ReportScreen extends WallToWallPanel {
   override readonly isWide = true;
-  protected abstract readonly reports: readonly ReportWay[];
+  protected abstract readonly reports: readonly ReportStack[];
 
-  private get linked(): ReportWay | undefined {
+  /** The first stack on the screen in which Back leads to a previous report. */
+  private get stackWithPrevious(): ReportStack | undefined {
     return this.reports.find(({ canGoBack }) => canGoBack);
   }
 
@@ -55,14 +57,14 @@ abstract class ReportScreen extends WallToWallPanel {
   }
 
   /** Shows Back also beside a tablet's menu, if there is a previous report. */
-  override showWayBack(): void {
-    super.showWayBack();
-    if (this.linked) this.backButton.hidden = false;
+  override updateBackButton(): void {
+    super.updateBackButton();
+    if (this.stackWithPrevious) this.backButton.hidden = false;
   }
 
   override onBack(): void {
-    if (!this.linked) return this.leave();
-    this.linked.gotoPrevReport();
+    if (!this.stackWithPrevious) return this.leave();
+    this.stackWithPrevious.gotoPrevReport();
     // A second tap would leave the screen.
     keepFingersOff([this.backButton]);
   }
@@ -73,17 +75,17 @@ abstract class ReportScreen extends WallToWallPanel {
 }
 
 /**
- * The app's own dashboard, one for the session. It shows at once and asks for its pages then: on a tablet it stands
- * beside the menu from the sign-in on.
+ * The app's own dashboard, one for the session. It loads its pages after it shows: on a tablet it stands beside the
+ * menu from the sign-in on.
  */
 export class VeltoDashBoard extends ReportScreen {
   override screenKey = 'M_Dashboard';
-  private readonly place = this.addToContent(new Panel(h('div', { class: 'dbReportContainer' })));
-  private isAsked = false;
+  private readonly components = this.addToContent(new Panel(h('div', { class: 'dbReportContainer' })));
+  private hasBegun = false;
 
   constructor(
     title: string,
-    /** Counted from 1; 0 for the one that is meant for the user. */
+    /** Counted from 1; 0 for the start page of the user's application group. */
     private pageNumber = 0,
   ) {
     super(title);
@@ -91,11 +93,11 @@ export class VeltoDashBoard extends ReportScreen {
 
   override enter(): void {
     super.enter();
-    if (!this.isAsked) void this.build();
+    if (!this.hasBegun) void this.build();
   }
 
-  protected override get reports(): ReportWay[] {
-    return this.place.children.filter((child) => child instanceof ReportWay);
+  protected override get reports(): ReportStack[] {
+    return this.components.children.filter((child) => child instanceof ReportStack);
   }
 
   async getDashboard(pageNumber: number): Promise<void> {
@@ -103,66 +105,67 @@ export class VeltoDashBoard extends ReportScreen {
     await this.build(true);
   }
 
-  private async build(isChosen = !isTablet()): Promise<void> {
-    this.isAsked = true;
-    this.tell('Loading data...');
+  private async build(isOpenedByUser = !isTablet()): Promise<void> {
+    this.hasBegun = true;
+    this.showMessage('Loading data...');
     // Back no longer leads to a report, as they are all replaced.
-    this.showWayBack();
+    this.updateBackButton();
     try {
       const pages = await readPages();
       if (this.disposed) return;
       this.pageNumber ||= startPageOf(pages, await applicationGroup());
       const page = pages[this.pageNumber - 1] ?? pages[0];
       const titles = pages.map(({ title }) => title);
-      if (!page) return this.tell('There is no dashboard for you yet.');
-      if (page.components[0]?.type === 'QV') return await this.giveWay(page, titles);
+      if (!page) return this.showMessage('There is no dashboard for you yet.');
+      if (page.components[0]?.type === 'QV') return await this.replaceByComponentDashboard(page, titles);
       this.setTitle(page.title);
-      this.place.clear();
-      const isAlone = page.components.length === 1;
-      const setTitle = isAlone ? (title: string) => this.setTitle(title) : undefined;
+      this.components.clear();
+      const isOnly = page.components.length === 1;
+      const setTitle = isOnly ? (title: string) => this.setTitle(title) : undefined;
       // Beside the menu the dashboard opens unasked, so its filters must not open by themselves.
-      const settings = { setTitle, asksAtOnce: isAlone && isChosen, moved: () => this.enter() };
-      for (const component of page.components) this.place.add(createComponent(component, settings));
+      const settings = { setTitle, asksAtOnce: isOnly && isOpenedByUser, onReportChange: () => this.enter() };
+      for (const component of page.components) this.components.add(createComponent(component, settings));
       if (pages.length > 1) offerPages(this, titles, (number) => void this.getDashboard(number));
     } catch (error) {
       if (this.disposed) return;
-      this.place.clear();
-      this.place.element.append(failureNote('The dashboard could not be loaded.', error, () => this.build()));
+      this.components.clear();
+      this.components.element.append(failureNote('The dashboard could not be loaded.', error, () => this.build()));
     }
   }
 
   /** Replaces this screen by that of a dashboard from the component bundle. */
-  private async giveWay({ title, components }: DashBoardPage, pages: string[]): Promise<void> {
+  private async replaceByComponentDashboard({ title, components }: DashBoardPage, pages: string[]): Promise<void> {
     const screen = await openScreen('componentDashboard', { name: components[0]!.uri, title, pages });
     this.close();
     // Back no longer leads to the closed screen.
-    if (screen instanceof WallToWallPanel) screen.showWayBack();
+    if (screen instanceof WallToWallPanel) screen.updateBackButton();
   }
 
-  private tell(words: string): void {
-    this.place.clear();
-    this.place.element.append(h('p', { class: 'report-empty', role: 'status' }, words));
+  private showMessage(words: string): void {
+    this.components.clear();
+    this.components.element.append(h('p', { class: 'report-empty', role: 'status' }, words));
   }
 }
 
+/** Returns the session's dashboard, which is made when it first opens. */
 export function openDashboard(title: string, page?: number): AppScreen {
-  const alive = screenRegistry.get('M_Dashboard');
-  if (!(alive instanceof VeltoDashBoard)) return new VeltoDashBoard(title, page);
-  if (page) alive.getDashboard(page).catch(tellFailure);
-  return alive;
+  const existing = screenRegistry.get('M_Dashboard');
+  if (!(existing instanceof VeltoDashBoard)) return new VeltoDashBoard(title, page);
+  if (page) existing.getDashboard(page).catch(tellFailure);
+  return existing;
 }
 
 /** One report as a screen. */
 export class VeltoDBMobReport extends ReportScreen {
-  protected override readonly reports: readonly ReportWay[];
+  protected override readonly reports: readonly ReportStack[];
 
   constructor(
     readonly object: MenuEntry,
     presets?: Record<string, string>,
   ) {
     super(object.title);
-    const settings = { setTitle: (title: string) => this.setTitle(title), moved: () => this.enter() };
-    this.reports = [this.addToContent(new ReportWay(object.objName, presets, settings))];
+    const settings = { setTitle: (title: string) => this.setTitle(title), onReportChange: () => this.enter() };
+    this.reports = [this.addToContent(new ReportStack(object.objName, presets, settings))];
   }
 
   protected override leave(): void {

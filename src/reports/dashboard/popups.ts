@@ -1,7 +1,7 @@
 import { compliancePage, type ReportComponent, type ReportRow, type ValueColumn } from '../../contract/index.ts';
 import { h, VeltoPopupPanel } from '../../kit/index.ts';
 import { suiteAddress, type Parameters } from '../../net/index.ts';
-import { shownOf } from '../data/cells.ts';
+import { formatCell } from '../data/cells.ts';
 import { labelOf } from '../data/drawing.ts';
 
 const line = (...parts: (string | Node)[]) => h('p', { class: 'popupPanelLabel' }, ...parts);
@@ -14,8 +14,8 @@ export function createLinkTip(
   open: () => void,
 ): VeltoPopupPanel {
   const { values = [], link, title } = component;
-  const met = values.filter((value) => value.title === column);
-  const figure = (value: ValueColumn) => line(`${value.title}: `, h('b', {}, shownOf(row[value.column])));
+  const pressedValues = values.filter((value) => value.title === column);
+  const figure = (value: ValueColumn) => line(`${value.title}: `, h('b', {}, formatCell(row[value.column])));
   const popup = new VeltoPopupPanel();
   const press = () => {
     popup.dispose();
@@ -26,10 +26,10 @@ export function createLinkTip(
       'div',
       { class: 'tooltippopuppanel report-tip' },
       line(`Row : ${labelOf(component, row) || title}`),
-      ...met.map((value) => line(`Column : ${value.title}`)),
+      ...pressedValues.map((value) => line(`Column : ${value.title}`)),
       h('hr', { class: 'tooltip-horizontalline' }),
       line(link!.title),
-      ...(met.length ? met : values).map(figure),
+      ...(pressedValues.length ? pressedValues : values).map(figure),
       h('button', { type: 'button', class: 'report-action reportLinkMargin', onclick: press }, 'Link Report'),
     ),
   );
@@ -64,6 +64,6 @@ export type CardLink = [
 /** The suite's page with the figures behind a value. */
 export function createLinkPage(...[name, cell, properties = '', , parameters = '', , , height]: CardLink) {
   const query = new URLSearchParams(`metadataname=${name}${properties}&${parameters}`);
-  const all = { ...Object.fromEntries(query), CELL_VAL: String(cell).trim() };
-  return createSuitePage(name, all, parseInt(String(height), 10) || 0);
+  const allParameters = { ...Object.fromEntries(query), CELL_VAL: String(cell).trim() };
+  return createSuitePage(name, allParameters, parseInt(String(height), 10) || 0);
 }

@@ -8,11 +8,11 @@ import type { CardLink } from './popups.ts';
 
 /** Functions of the report that a tile calls. */
 export interface TileHost {
-  /** The user has pressed a row: an element, or the mark of a chart that `column` names. */
-  press(tile: ReportTile, row: ReportRow, met: { element: HTMLElement } | { column: string }): void;
-  /** Shows a person's compliance with his plan. */
+  /** Handles a press on a row. The target is an element, or the chart's mark for a column, by the column's title. */
+  press(tile: ReportTile, row: ReportRow, target: { element: HTMLElement } | { column: string }): void;
+  /** Shows how a person has kept to his plan of visits. */
   showPerson(name: string): void;
-  /** The user has pressed a link in a card. */
+  /** Opens the target of a link in a card. */
   openLink(...link: CardLink): void;
   /** The report's filters as they go into an address. */
   readonly parameters: string;
@@ -21,7 +21,7 @@ export interface TileHost {
 export interface TileSettings {
   component: ReportComponent;
   host: TileHost;
-  /** The user may choose among the groups of the rows. */
+  /** Only one group of the rows shows at a time, which the user chooses. */
   hasGroups: boolean;
   /**
    * Set if another component has opened this one: the values pressed on the way to it, the last one first, and the
@@ -35,12 +35,12 @@ export class ReportTile extends Panel {
   readonly component: ReportComponent;
   private readonly sum = h('span', { class: 'titleValLabel' });
   private readonly criteria = h('small', { class: 'designationLable' });
-  private readonly groups: HTMLSelectElement;
-  private readonly place: HTMLElement;
+  private readonly groupSelect: HTMLSelectElement;
+  private readonly container: HTMLElement;
   private readonly note = h('p', { class: 'report-note', role: 'status' });
-  private readonly offers = h('p', { class: 'report-note', hidden: true });
+  private readonly actions = h('p', { class: 'report-note', hidden: true });
   private body: TileBody | null = null;
-  private all: ReportRow[] = [];
+  private allRows: ReportRow[] = [];
   private group = '';
 
   constructor(private readonly settings: TileSettings) {
@@ -50,32 +50,32 @@ export class ReportTile extends Panel {
     const { title, kind, height = 300, isWide } = component;
     this.element.classList.toggle('report-tile-wide', Boolean(isWide));
     this.element.ariaLabel = title;
-    this.groups = h('select', { 'aria-label': `Part of ${title}`, hidden: true });
-    this.groups.addEventListener('change', () => this.draw(this.groups.value));
+    this.groupSelect = h('select', { 'aria-label': `Part of ${title}`, hidden: true });
+    this.groupSelect.addEventListener('change', () => this.draw(this.groupSelect.value));
     const isChart = kind !== 'grid' && kind !== 'table' && kind !== 'card';
     // A tile without buttons needs the focus, so that keys can scroll it.
     const scrolls = !isChart && { tabindex: 0, role: 'group', 'aria-label': title };
     const style = `${isChart ? '' : 'max-'}height: ${height}px`;
-    this.place = h('div', { class: `report-tile-body${isChart ? ' report-chart' : ''}`, style, ...scrolls });
+    this.container = h('div', { class: `report-tile-body${isChart ? ' report-chart' : ''}`, style, ...scrolls });
     const head = h(
       'header',
       { class: isChart ? 'chartContainerHead' : 'chartContainerGridHead' },
       h('h3', { class: 'componantTtl' }, title, this.criteria),
-      this.groups,
+      this.groupSelect,
       this.sum,
     );
     if (drilled) head.append(createCloseButton(() => drilled.close()));
-    this.element.append(head, this.note, this.offers, this.place);
+    this.element.append(head, this.note, this.actions, this.container);
     this.onDispose(() => this.body?.dispose?.());
-    this.tell('Loading data...');
+    this.showNote('Loading data...');
   }
 
   get host(): TileHost {
     return this.settings.host;
   }
 
-  /** Whether a press on a row leads anywhere. */
-  get leadsOn(): boolean {
+  /** True if a press on a row opens something. */
+  get isPressable(): boolean {
     const { drill, link, record } = this.component;
     return Boolean(drill ?? link ?? record);
   }
@@ -88,36 +88,36 @@ export class ReportTile extends Panel {
   /** The rows that show. */
   get rows(): ReportRow[] {
     const { group } = this.component;
-    return this.settings.hasGroups && group ? getFltrDataJson(this.all, group, this.group)[1] : this.all;
+    return this.settings.hasGroups && group ? getFltrDataJson(this.allRows, group, this.group)[1] : this.allRows;
   }
 
   /** Shows a note about the rows; an empty text removes it. */
-  tell(note: string): void {
+  showNote(note: string): void {
     this.note.textContent = note;
     this.note.hidden = !note;
   }
 
-  /** Shows a button above the drawing. */
-  offer(name: string, run: () => void): void {
+  /** Shows a button above the drawing. It disappears when it is pressed. */
+  showAction(name: string, run: () => void): void {
     const press = () => {
-      this.offers.hidden = true;
+      this.actions.hidden = true;
       run();
     };
-    this.offers.replaceChildren(h('button', { type: 'button', class: 'complianceLable', onclick: press }, name));
-    this.offers.hidden = false;
+    this.actions.replaceChildren(h('button', { type: 'button', class: 'complianceLable', onclick: press }, name));
+    this.actions.hidden = false;
   }
 
   show(rows: ReportRow[]): Promise<void> {
     // The last pressed value must match. Earlier ones only count if the rows have their columns.
-    const isMeant = (row: ReportRow) =>
+    const hasPressedValues = (row: ReportRow) =>
       this.pressed.every(([column, text], at) => textOf(row[column]) === text || (at > 0 && !(column in row)));
-    this.all = rows.filter(isMeant);
+    this.allRows = rows.filter(hasPressedValues);
     const { group } = this.component;
     if (this.settings.hasGroups && group) {
-      const names = [...new Set(this.all.map((row) => textOf(row[group])))];
+      const names = [...new Set(this.allRows.map((row) => textOf(row[group])))];
       if (!names.includes(this.group)) this.group = '';
-      this.groups.replaceChildren(...names.map((name) => new Option(name, name, false, name === this.group)));
-      this.groups.hidden = names.length < 2;
+      this.groupSelect.replaceChildren(...names.map((name) => new Option(name, name, false, name === this.group)));
+      this.groupSelect.hidden = names.length < 2;
     }
     return this.draw(this.group);
   }
@@ -129,23 +129,23 @@ export class ReportTile extends Panel {
     // Without rows there is no sum, not a sum of zero: they may only be missing on this device.
     this.sum.textContent = rows.length ? summaryOf(component, rows) : '';
     this.criteria.textContent = buildChartDataMSSG(rows);
-    this.tell(rows.length ? '' : 'No data found');
-    this.offers.hidden = true;
-    this.place.hidden = !rows.length;
+    this.showNote(rows.length ? '' : 'No data found');
+    this.actions.hidden = true;
+    this.container.hidden = !rows.length;
     if (!rows.length) return;
     try {
       // A newer server may know other kinds.
       if (!Object.hasOwn(bodies, component.kind)) throw new Error('Nothing to Display');
-      this.body ??= bodies[component.kind](this.place, this);
+      this.body ??= bodies[component.kind](this.container, this);
       await this.body.draw(rows);
     } catch (error) {
       if (this.disposed) return;
-      this.tell(messageOf(error));
-      this.place.hidden = true;
+      this.showNote(messageOf(error));
+      this.container.hidden = true;
     }
   }
 
   toPng(): Promise<Blob | null> {
-    return this.place.hidden ? Promise.resolve(null) : (this.body?.toPng?.() ?? Promise.resolve(null));
+    return this.container.hidden ? Promise.resolve(null) : (this.body?.toPng?.() ?? Promise.resolve(null));
   }
 }

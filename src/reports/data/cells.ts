@@ -5,7 +5,7 @@ export const textOf = (cell: Cell | undefined): string =>
   cell === null || cell === undefined ? '' : String(cell).trim();
 
 /** The text of a cell in the user's language. Codes and years that are texts stay as they are. */
-export const shownOf = (cell: Cell | undefined, decimals = 0): string =>
+export const formatCell = (cell: Cell | undefined, decimals = 0): string =>
   typeof cell === 'number'
     ? cell.toLocaleString(undefined, { minimumFractionDigits: decimals, maximumFractionDigits: 2 })
     : textOf(cell);
@@ -36,24 +36,27 @@ const suffixes: [threshold: number, suffix: string][] = [
   [1e3, 'K'],
 ];
 
-/** A number in few letters: 24.5, 999, 1.5K, 15K, 150K. It is cut, not rounded, so that it never tells too much. */
+/**
+ * A number in few letters: 24.5, 999, 1.5K, 15K, 150K. From 1000 on, fractions are rounded first and the rest is cut,
+ * so that the text never promises too much: 15,999 is 15K.
+ */
 export function formatWithSuffix(value: number): string {
   if (value < 0) return `-${formatWithSuffix(-value)}`;
   const whole = Math.round(value);
   const [threshold, suffix] = suffixes.find(([least]) => least <= whole) ?? [];
-  if (!threshold) return shownOf(value);
+  if (!threshold) return formatCell(value);
   const tenths = Math.trunc(whole / (threshold / 10));
   return `${tenths < 100 ? tenths / 10 : Math.trunc(tenths / 10)}${suffix}`;
 }
 
-/** The rows of one group; of the first one where none is chosen. */
+/** Returns a group with its rows: the selected one, or else the group of the first row. */
 export function getFltrDataJson(rows: readonly ReportRow[], column: string, selected = ''): [string, ReportRow[]] {
   const group = selected || textOf(rows[0]?.[column]);
   return [group, rows.filter((row) => textOf(row[column]) === group)];
 }
 
-/** Days as grids write them, with a year of two or four digits, in a form that sorts. */
-function dayOf(text: string): string {
+/** A day that a grid shows as d/M/yyyy or d/M/yy, as yyyyMMdd. Empty for other texts. */
+function sortableDayOf(text: string): string {
   const [, day, month, year = ''] = /^(\d\d?)\/(\d\d?)\/(\d\d|\d{4})$/.exec(text) ?? [];
   return day && month ? `${year.length === 2 ? '20' : ''}${year}${month.padStart(2, '0')}${day.padStart(2, '0')}` : '';
 }
@@ -61,7 +64,7 @@ function dayOf(text: string): string {
 /** Order of two cells: days by the calendar, numbers by their size, all others by their letters. */
 export function compareCells(one: Cell | undefined, other: Cell | undefined): number {
   const [first, second] = [textOf(one), textOf(other)];
-  const [day, otherDay] = [dayOf(first), dayOf(second)];
+  const [day, otherDay] = [sortableDayOf(first), sortableDayOf(second)];
   if (day && otherDay) return Number(day) - Number(otherDay);
   const [number, otherNumber] = [numberOf(one), numberOf(other)];
   if (number !== null && otherNumber !== null) return number - otherNumber;

@@ -82,7 +82,7 @@ test('a component closes with all that were opened from it, the last one first',
   chains.putIdListInMap('lost', 'unknown');
   expect(chains.closeDrillDown('lost')).toEqual([]);
   expect(chains.closeDrillDown('b')).toEqual(['c', 'b']);
-  expect(chains.behind('a')).toBeUndefined();
+  expect(chains.openedFrom('a')).toBeUndefined();
 });
 
 const hour = 3_600_000;

@@ -6,33 +6,33 @@ import { formatWithSuffix, numberOf, subTitleValTotal, textOf } from './cells.ts
 export const labelOf = ({ labels = [] }: ReportComponent, row: ReportRow): string =>
   labels.map((column) => textOf(row[column])).join(' ');
 
-const numbers = (rows: readonly ReportRow[], { column }: ValueColumn) => rows.map((row) => numberOf(row[column]));
+const numbersIn = (rows: readonly ReportRow[], { column }: ValueColumn) => rows.map((row) => numberOf(row[column]));
 
 /** A category needs this many pixels to be told from its neighbours, at the usual size of letters. */
-const categoryWidth = 44;
+const minCategoryWidth = 44;
 /** Number of categories that show at first if there is no room for all. */
-const firstCategories = 3;
+const initialCategoryCount = 3;
 
-type Shape = (component: ReportComponent, rows: readonly ReportRow[], width: number) => Omit<Drawing, 'title'>;
+type DrawRows = (component: ReportComponent, rows: readonly ReportRow[], width: number) => Omit<Drawing, 'title'>;
 
 function serial(component: ReportComponent, rows: readonly ReportRow[], width: number): Omit<Drawing, 'title'> {
   const { kind, shape = 'bar', values = [] } = component;
   const isLying = shape === 'lying';
-  const isCrowded = !isLying && rows.length > firstCategories && rows.length * categoryWidth > width;
+  const isCrowded = !isLying && rows.length > initialCategoryCount && rows.length * minCategoryWidth > width;
   const kinds: Record<typeof shape, ChartKind> = { bar: 'bar', lying: 'horizontalBar', line: 'line' };
   return {
     kind: kinds[shape],
     labels: rows.map((row) => labelOf(component, row)),
-    series: values.map((value) => ({ label: value.title, data: numbers(rows, value) })),
+    series: values.map((value) => ({ label: value.title, data: numbersIn(rows, value) })),
     stacked: kind === 'stack',
     zoom: isCrowded,
-    ...(isCrowded && { options: { scales: { x: { min: 0, max: firstCategories - 1 } } } }),
+    ...(isCrowded && { options: { scales: { x: { min: 0, max: initialCategoryCount - 1 } } } }),
   };
 }
 
 function pie(component: ReportComponent, rows: readonly ReportRow[]): Omit<Drawing, 'title'> {
   const { innerRadius = 0, values: [value] = [], summaryName = '' } = component;
-  const amounts = value ? numbers(rows, value).map((number) => number ?? 0) : [];
+  const amounts = value ? numbersIn(rows, value).map((number) => number ?? 0) : [];
   const total = amounts.reduce((sum, number) => sum + number, 0);
   // A negative amount has no slice, but it counts in the total.
   const data = amounts.map((amount) => Math.max(0, amount));
@@ -48,15 +48,15 @@ function pie(component: ReportComponent, rows: readonly ReportRow[]): Omit<Drawi
   };
 }
 
-/** Pixels of the largest bubble. */
-const largest = 26;
-/** Longer legends take the chart's place. */
-const mostNames = 10;
+/** Radius of the largest bubble in pixels. */
+const maxRadius = 26;
+/** A legend with more entries is hidden, because it would take the chart's place. */
+const maxLegendEntries = 10;
 
 function bubble(component: ReportComponent, rows: readonly ReportRow[]): Omit<Drawing, 'title'> {
   const { values: [x, y, radius] = [] } = component;
-  const sizes = radius ? numbers(rows, radius).map((size) => Math.max(0, size ?? 0)) : [];
-  const most = Math.max(...sizes, largest);
+  const sizes = radius ? numbersIn(rows, radius).map((size) => Math.max(0, size ?? 0)) : [];
+  const maxSize = Math.max(...sizes, maxRadius);
   const axis = (value?: ValueColumn) => ({
     beginAtZero: false,
     grace: '10%',
@@ -67,16 +67,16 @@ function bubble(component: ReportComponent, rows: readonly ReportRow[]): Omit<Dr
     series: rows.map((row, index) => {
       const size = sizes[index] ?? 0;
       const point = { x: numberOf(row[x?.column ?? '']), y: numberOf(row[y?.column ?? '']), v: size };
-      return { label: labelOf(component, row), data: [{ ...point, r: Math.max(3, (size / most) * largest) }] };
+      return { label: labelOf(component, row), data: [{ ...point, r: Math.max(3, (size / maxSize) * maxRadius) }] };
     }),
     options: {
       scales: { x: axis(x), y: axis(y) },
-      plugins: { legend: { position: 'top', display: rows.length <= mostNames } },
+      plugins: { legend: { position: 'top', display: rows.length <= maxLegendEntries } },
     },
   };
 }
 
-const heatmap: Shape = ({ labels: [across = '', down = ''] = [], values: [value] = [] }, rows) => ({
+const heatmap: DrawRows = ({ labels: [across = '', down = ''] = [], values: [value] = [] }, rows) => ({
   kind: 'matrix',
   series: [
     {
@@ -90,16 +90,22 @@ const heatmap: Shape = ({ labels: [across = '', down = ''] = [], values: [value]
   ],
 });
 
-const shapes: Partial<Record<ReportComponent['kind'], Shape>> = { serial, stack: serial, pie, bubble, heatmap };
+const drawRowsByKind: Partial<Record<ReportComponent['kind'], DrawRows>> = {
+  serial,
+  stack: serial,
+  pie,
+  bubble,
+  heatmap,
+};
 
-/** Height in letters that a chart needs so that its lying bars can be told apart; 0 for other charts. */
+/** Height in rem that a chart with lying bars needs, so that they can be told apart; 0 for other charts. */
 export const heightOf = ({ kind, shape, values = [] }: ReportComponent, rows: readonly ReportRow[]): number =>
   shape === 'lying' ? 4 + rows.length * (kind === 'stack' ? 1.5 : Math.max(1.5, values.length)) : 0;
 
-/** A component's chart, for a place of this width; null for one that is no chart. */
+/** A component's chart for a width in pixels; null for a component that is no chart. */
 export function drawingOf(component: ReportComponent, rows: readonly ReportRow[], width: number): Drawing | null {
-  const shape = shapes[component.kind];
-  return shape ? { title: component.title, ...shape(component, rows, width) } : null;
+  const drawRows = drawRowsByKind[component.kind];
+  return drawRows ? { title: component.title, ...drawRows(component, rows, width) } : null;
 }
 
 /** The row that a mark of the chart stands for. */

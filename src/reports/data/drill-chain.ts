@@ -18,8 +18,8 @@ export class DrillChains {
     return chain ? chain.splice(chain.indexOf(id)).reverse() : [];
   }
 
-  /** The component that was opened from another one. */
-  behind(id: string): string | undefined {
+  /** The component that was opened from this one, if there is one. */
+  openedFrom(id: string): string | undefined {
     const chain = this.chainOf(id);
     return chain?.[chain.indexOf(id) + 1];
   }

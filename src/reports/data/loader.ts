@@ -16,14 +16,15 @@ import { listWaitingDays, readWorks } from '../work-summary/works.ts';
 import type { ScopeValues } from './scope.ts';
 
 /** The report, view and filters that the sources are asked for. */
-export interface ReportQuestion {
+export interface ReportRequest {
   report: string;
   view: string;
   values: ScopeValues;
 }
 
-/** A stored answer with its question, so that it is never used for another one. */
-interface Kept {
+/** A source's answer as it is stored on the device. */
+interface StoredAnswer {
+  /** Parameters of the request that it answers, as JSON: it is used for no other one. Empty for work summaries. */
   question: string;
   askedAt: number;
   rows: ReportRow[];
@@ -35,7 +36,7 @@ export interface SourceAnswer {
   source: string;
   /** Null if there is no answer to this question. */
   rows: ReportRow[] | null;
-  /** When the server was asked for them; 0 where the device doesn't know. */
+  /** Time when the server was asked for the rows; 0 if it is unknown. */
   askedAt: number;
   /** Why the rows are missing, or no newer ones have come. */
   failure: string;
@@ -43,7 +44,7 @@ export interface SourceAnswer {
 
 export const isSummary = (path: string): path is WorkSummary => workSummaries.some((name) => name === path);
 
-const parametersOf = ({ name }: DataSource, { report, view, values }: ReportQuestion): Parameters => ({
+const parametersOf = ({ name }: DataSource, { report, view, values }: ReportRequest): Parameters => ({
   ...values,
   dataSourceName: name,
   reportName: report,
@@ -51,35 +52,41 @@ const parametersOf = ({ name }: DataSource, { report, view, values }: ReportQues
 });
 
 /** Work summaries are the same in every report. */
-const keyOf = ({ name, path }: DataSource, { report, view }: ReportQuestion): string =>
+const keyOf = ({ name, path }: DataSource, { report, view }: ReportRequest): string =>
   cacheKey(isSummary(path) ? path : `DASHBOARD_${report}_${view}_${name}`);
 
-const readKept = (key: string): Promise<Kept | null> => userCopy(key).readJson<Kept | null>(null);
+const readStored = (key: string): Promise<StoredAnswer | null> => userCopy(key).readJson<StoredAnswer | null>(null);
 
 /**
- * The filters of the newest figures on the device. Null if they differ from the requested ones in more than the
- * `moving` filters, whose first values change each day.
+ * The filters of the newest figures on the device. Null if they differ from the requested ones in other filters than
+ * the `timeDependent` ones, whose first values change with each day or month.
  */
-export async function findKeptValues(
+export async function findStoredFilters(
   sources: readonly DataSource[],
-  asked: ReportQuestion,
-  moving: readonly string[],
+  request: ReportRequest,
+  timeDependent: readonly string[],
 ): Promise<ScopeValues | null> {
-  const kept = await Promise.all(sources.map((source) => readKept(keyOf(source, asked))));
+  const storedAnswers = await Promise.all(sources.map((source) => readStored(keyOf(source, request))));
   // Work summaries have no filters.
-  const times = kept.map((one) => (one?.question ? one.askedAt : 0));
+  const times = storedAnswers.map((answer) => (answer?.question ? answer.askedAt : 0));
   const newest = times.indexOf(Math.max(...times));
-  const question = kept[newest]?.question;
+  const question = storedAnswers[newest]?.question;
   if (!question) return null;
-  const before = JSON.parse(question) as ScopeValues;
-  const values = { ...asked.values, ...Object.fromEntries(moving.map((name) => [name, before[name] ?? ''])) };
-  return JSON.stringify(parametersOf(sources[newest]!, { ...asked, values })) === question ? values : null;
+  const storedParameters = JSON.parse(question) as ScopeValues;
+  const values = {
+    ...request.values,
+    ...Object.fromEntries(timeDependent.map((name) => [name, storedParameters[name] ?? ''])),
+  };
+  return JSON.stringify(parametersOf(sources[newest]!, { ...request, values })) === question ? values : null;
 }
 
 /** Time limit for each source in milliseconds, after which the next one is asked. */
 const patience = 45_000;
 
-async function inTime<Answer>(signal: AbortSignal, work: (signal: AbortSignal) => Promise<Answer>): Promise<Answer> {
+async function withTimeLimit<Answer>(
+  signal: AbortSignal,
+  work: (signal: AbortSignal) => Promise<Answer>,
+): Promise<Answer> {
   const limit = new AbortController();
   const stop = () => limit.abort();
   const timer = setTimeout(stop, patience);
@@ -94,75 +101,77 @@ async function inTime<Answer>(signal: AbortSignal, work: (signal: AbortSignal) =
   }
 }
 
-async function ask(source: DataSource, asked: ReportQuestion, refresh: boolean, signal: AbortSignal) {
+async function fetchRows(source: DataSource, request: ReportRequest, refresh: boolean, signal: AbortSignal) {
   const { type, path } = source;
   if (type === 'servlet') {
-    const parameters = parametersOf(source, asked);
+    const parameters = parametersOf(source, request);
     const question = { servlet: path, parameters, quiet: true };
-    return readReportRows(await inTime(signal, (limit) => askSuite({ ...question, signal: limit })));
+    return readReportRows(await withTimeLimit(signal, (limit) => askSuite({ ...question, signal: limit })));
   }
   const { getDataModelData } = await import('../../offline/index.ts');
-  const scope = new URLSearchParams(asked.values).toString();
+  const scope = new URLSearchParams(request.values).toString();
   return readPophelpAnswer(await getDataModelData(path, scope, '', refresh)).rows;
 }
 
 /** True if a summary is from an earlier day or month, and no longer applies. */
-const isOver = (summary: WorkSummary, { askedAt }: Kept): boolean =>
+const hasExpired = (summary: WorkSummary, { askedAt }: StoredAnswer): boolean =>
   !(summary.startsWith('CurrentDay') ? isSameDay : isSameMonth)(askedAt, Date.now());
-const rowsNow = (summary: WorkSummary, kept: Kept): ReportRow[] => (isOver(summary, kept) ? [] : kept.rows);
+const currentRows = (summary: WorkSummary, stored: StoredAnswer): ReportRow[] =>
+  hasExpired(summary, stored) ? [] : stored.rows;
 
-/** A summary with the work entered on this device that the server's answer does not contain yet. */
-async function withOwnWork(summary: WorkSummary, kept: Kept): Promise<ReportRow[]> {
+/** Returns the rows of a summary, with the work on this device that the server's answer does not contain yet. */
+async function addDeviceWork(summary: WorkSummary, stored: StoredAnswer): Promise<ReportRow[]> {
   const works = await readWorks();
-  const unknownTo = ({ askedAt, unknownDays }: Kept) =>
+  const worksMissingIn = ({ askedAt, unknownDays }: StoredAnswer) =>
     works.filter(({ date, savedAt }) => savedAt > askedAt || unknownDays.includes(date));
-  const ofDays = 'MTDWorkDetailServlet';
-  const details = await readKept(cacheKey(ofDays));
-  const month = details && updateJsonFromXmlValues(ofDays, rowsNow(ofDays, details), unknownTo(details));
-  return updateJsonFromXmlValues(summary, rowsNow(summary, kept), unknownTo(kept), month ?? []);
+  const daysOfMonth = 'MTDWorkDetailServlet';
+  const details = await readStored(cacheKey(daysOfMonth));
+  const month =
+    details && updateJsonFromXmlValues(daysOfMonth, currentRows(daysOfMonth, details), worksMissingIn(details));
+  return updateJsonFromXmlValues(summary, currentRows(summary, stored), worksMissingIn(stored), month ?? []);
 }
 
-const notHere = 'These figures are not on this device. Please connect and refresh.';
+const notOnDevice = 'These figures are not on this device. Please connect and refresh.';
 
 /** Returns the stored answer to the question. Without one, or for a refresh, the server is asked. */
 async function getDataMap(
   source: DataSource,
-  asked: ReportQuestion,
+  request: ReportRequest,
   refresh: boolean,
   signal: AbortSignal,
 ): Promise<SourceAnswer> {
-  const key = keyOf(source, asked);
-  const question = isSummary(source.path) ? '' : JSON.stringify(parametersOf(source, asked));
-  const before = await readKept(key);
-  let kept = before?.question === question ? before : null;
+  const key = keyOf(source, request);
+  const question = isSummary(source.path) ? '' : JSON.stringify(parametersOf(source, request));
+  const stored = await readStored(key);
+  let answer = stored?.question === question ? stored : null;
   let failure = '';
-  if (!kept || refresh || (isSummary(source.path) && isOver(source.path, kept)))
+  if (!answer || refresh || (isSummary(source.path) && hasExpired(source.path, answer)))
     try {
       // The device may have the data model without an earlier request.
-      if (isOffline() && !kept && source.type === 'datamodel')
-        return { source: source.name, rows: await ask(source, asked, false, signal), askedAt: 0, failure };
-      if (isOffline()) throw new SuiteFailure('network', { words: kept ? 'No Network Coverage' : notHere });
+      if (isOffline() && !answer && source.type === 'datamodel')
+        return { source: source.name, rows: await fetchRows(source, request, false, signal), askedAt: 0, failure };
+      if (isOffline()) throw new SuiteFailure('network', { words: answer ? 'No Network Coverage' : notOnDevice });
       const askedAt = Date.now();
       const unknownDays = isSummary(source.path) ? await listWaitingDays() : [];
-      kept = { question, askedAt, unknownDays, rows: await ask(source, asked, refresh, signal) };
+      answer = { question, askedAt, unknownDays, rows: await fetchRows(source, request, refresh, signal) };
       signal.throwIfAborted();
-      await userCopy(key).keep(JSON.stringify(kept));
+      await userCopy(key).keep(JSON.stringify(answer));
     } catch (error) {
       failure = messageOf(error);
     }
-  const rows = kept && isSummary(source.path) ? await withOwnWork(source.path, kept) : (kept?.rows ?? null);
-  return { source: source.name, rows, askedAt: kept?.askedAt ?? 0, failure };
+  const rows = answer && isSummary(source.path) ? await addDeviceWork(source.path, answer) : (answer?.rows ?? null);
+  return { source: source.name, rows, askedAt: answer?.askedAt ?? 0, failure };
 }
 
 /** Asks one source after the other, even if some fail. The signal ends it. */
 export async function* getDashboardCompData(
   sources: readonly DataSource[],
-  asked: ReportQuestion,
+  request: ReportRequest,
   refresh: boolean,
   signal: AbortSignal,
 ): AsyncGenerator<SourceAnswer> {
   for (const source of sources) {
-    const answer = await getDataMap(source, asked, refresh, signal);
+    const answer = await getDataMap(source, request, refresh, signal);
     if (signal.aborted) return;
     yield answer;
   }

@@ -45,7 +45,8 @@ export class MetaDataDtl {
   }
 }
 
-const reads = (read: (text: string) => unknown) => (text: string) => {
+/** A check for stored answers: true if the function reads the text without an error. */
+const canBeReadBy = (read: (text: string) => unknown) => (text: string) => {
   try {
     return Boolean(read(text));
   } catch {
@@ -60,7 +61,7 @@ export async function readMetadata(report: string): Promise<MetaDataDtl> {
     isRepeatable: true,
     parameters: { fileName: report },
     name: VeltoConstants.userId + report,
-    isUsable: reads((answer) => new MetaDataDtl(answer)),
+    isUsable: canBeReadBy((answer) => new MetaDataDtl(answer)),
     quiet: true,
   });
   return new MetaDataDtl(text);
@@ -69,5 +70,5 @@ export async function readMetadata(report: string): Promise<MetaDataDtl> {
 /** Pages of the app's own dashboard. */
 export async function readPages(): Promise<DashBoardPage[]> {
   const question = { servlet: 'StaticDashboardServlet', name: 'M_DashboardPages', quiet: true };
-  return readDashboardPages(await askCached({ ...question, isUsable: reads(readDashboardPages) }));
+  return readDashboardPages(await askCached({ ...question, isUsable: canBeReadBy(readDashboardPages) }));
 }

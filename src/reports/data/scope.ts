@@ -12,19 +12,19 @@ function firstValueOf({ type, value = '' }: ScopeParameter): string {
 }
 
 /**
- * First values of the filters. Another report that opens this one passes its values. A filter that is empty there stays
- * empty, unless it must be set.
+ * First values of the filters. A report that opens this one passes the values of its own filters as `linked`. A filter
+ * that is empty there stays empty, unless it must be set.
  */
 export const firstValues = (scope: readonly ScopeParameter[], linked: Record<string, string> = {}): ScopeValues =>
   Object.fromEntries(
     scope.map((one) => {
-      const given = linked[one.linkName];
-      return [one.name, given || (given === undefined || one.required ? firstValueOf(one) : '')];
+      const linkedValue = linked[one.linkName];
+      return [one.name, linkedValue || (linkedValue === undefined || one.required ? firstValueOf(one) : '')];
     }),
   );
 
 /** Names of the filters whose first value is a current day or month, and changes with time. */
-export const movingOf = (scope: readonly ScopeParameter[], linked: Record<string, string> = {}): string[] =>
+export const timeDependentFilters = (scope: readonly ScopeParameter[], linked: Record<string, string> = {}): string[] =>
   scope.filter((one) => !(one.linkName in linked) && firstValueOf(one) !== (one.value ?? '')).map(({ name }) => name);
 
 /** Filters that must be set before the first request. */
@@ -33,9 +33,9 @@ export const missingOf = (scope: readonly ScopeParameter[], values: ScopeValues)
 
 const isPeriod = ({ type, column }: ScopeParameter) => type === '6' || /prd|period|mon/i.test(column);
 
-/** Names for the codes of filters, by link name and code. A filter has the same link name in all reports. */
+/** Names for the codes in filters, by `nameKeyOf`. A filter has the same link name in all reports. */
 export type Names = ReadonlyMap<string, string>;
-export const codeOf = (linkName: string, code: string): string => `${linkName}=${code}`;
+export const nameKeyOf = (linkName: string, code: string): string => `${linkName}=${code}`;
 
 /** A value as the user reads it: the texts of its codes, "2019 - Mar" for a period. */
 export function displayValue(parameter: ScopeParameter, value: string, names?: Names): string {
@@ -44,7 +44,7 @@ export function displayValue(parameter: ScopeParameter, value: string, names?: N
   const { type, linkName, options } = parameter;
   if (type === '4') return shownDay(value);
   const nameOf = (code: string) =>
-    options?.find(([known]) => known === code)?.[1] || names?.get(codeOf(linkName, code)) || code;
+    options?.find(([optionCode]) => optionCode === code)?.[1] || names?.get(nameKeyOf(linkName, code)) || code;
   return type === '3' ? value.split(',').map(nameOf).join(', ') : nameOf(value);
 }
 

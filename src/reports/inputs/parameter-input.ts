@@ -30,11 +30,15 @@ export function createParameterInput(parameter: Parameter, fieldId: string, host
   const separator = isMultiple ? ',' : undefined;
   if (kind === 'date') return new VeltoDateBox(settings);
   if (kind === 'number') return new NumberField({ ...settings, precision });
-  if (kind === 'lookup') return new LookupField({ ...settings, separator, definition, query, list, isListSearched });
+  const lookup = { definition, query, list, isListSearched, isAlwaysLookedUp: true };
+  if (kind === 'lookup') return new LookupField({ ...settings, ...lookup, separator });
   if (kind === 'list') {
-    // An optional choice can be undone.
-    const none = required ? [] : [['', ''] as const];
-    return new ListField({ ...settings, options: [...none, ...options.map(([code, text]) => [text, code] as const)] });
+    // With the empty option the user can undo an optional choice.
+    const emptyOptions = required ? [] : [['', ''] as const];
+    return new ListField({
+      ...settings,
+      options: [...emptyOptions, ...options.map(([code, text]) => [text, code] as const)],
+    });
   }
   return new VeltoTextBox({ ...settings, separator });
 }

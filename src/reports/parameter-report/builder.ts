@@ -7,7 +7,7 @@ import {
   type PrintStatus,
   type ReportArgument,
 } from '../../contract/index.ts';
-import { askFile, askSuite, SuiteFailure, type Parameters, type TakeError } from '../../net/index.ts';
+import { askFile, askSuite, SuiteFailure, type Parameters, type HandleError } from '../../net/index.ts';
 import {
   askCached,
   cacheKey,
@@ -24,8 +24,8 @@ import {
 } from '../../widgets/index.ts';
 
 const reportServlet = 'WebQXTRequestHandlerServlet';
-/** Name that is sent instead of a column when the form requests its first values. */
-const defaults = 'itm_default';
+/** Name that is sent in place of a column to get the form's first values. */
+const firstValuesColumn = 'itm_default';
 
 const isSchema = (text: string): boolean => {
   try {
@@ -42,8 +42,8 @@ export class VeltoReportBuilder implements FieldHost {
   args: readonly ReportArgument[] = [];
   private readonly editorId = `${VeltoConstants.userId}${getRandomNumber()}`;
   private readonly values = new Map<string, string>();
-  /** Resolves after all item changes, which run one after the other. */
-  private changes: Promise<void> = Promise.resolve();
+  /** Resolves after all item changes so far. They run one after the other. */
+  private allChanges: Promise<void> = Promise.resolve();
 
   constructor(
     readonly objName: string,
@@ -62,10 +62,10 @@ export class VeltoReportBuilder implements FieldHost {
       populateItemChangeFields(objName).catch(() => {}),
     ]);
     this.args = readReportArguments(text);
-    await this.workOut(defaults).catch(() => {});
-    const given = this.args.filter(({ name: argument }) => this.presets[argument] !== undefined);
-    for (const { name: argument } of given) this.values.set(argument, this.presets[argument]!);
-    for (const { name: argument } of given) await this.itemChange(argument);
+    await this.askForValues(firstValuesColumn).catch(() => {});
+    const presetArguments = this.args.filter(({ name: argument }) => this.presets[argument] !== undefined);
+    for (const { name: argument } of presetArguments) this.values.set(argument, this.presets[argument]!);
+    for (const { name: argument } of presetArguments) await this.itemChange(argument);
   }
 
   private parametersOf(ACTION: string): Parameters {
@@ -93,21 +93,21 @@ export class VeltoReportBuilder implements FieldHost {
   }
 
   async itemChange(name: string): Promise<void> {
-    this.changes = this.changes.then(() => this.follow(name));
-    await this.changes;
+    this.allChanges = this.allChanges.then(() => this.updateDependents(name));
+    await this.allChanges;
   }
 
   /** Finds the record of a typed name. The report waits for it. */
   readonly findRecord: NonNullable<FieldHost['findRecord']> = (name, _rowId, find) => {
-    this.changes = this.changes.then(async () => {
-      if (await find(new AbortController().signal)) await this.follow(name);
+    this.allChanges = this.allChanges.then(async () => {
+      if (await find(new AbortController().signal)) await this.updateDependents(name);
     });
   };
 
-  private async follow(name: string): Promise<void> {
+  private async updateDependents(name: string): Promise<void> {
     if (!ObjDetails.of(this.objName).hasItemChange(1, name)) return;
     try {
-      await this.workOut(name);
+      await this.askForValues(name);
     } catch (error) {
       this.events.emit('fault', [name, messageOf(error)]);
     }
@@ -115,12 +115,12 @@ export class VeltoReportBuilder implements FieldHost {
 
   /** Resolves when the server has answered all changes of the fields. */
   settle(): Promise<void> {
-    return this.changes;
+    return this.allChanges;
   }
 
   /** Asks the server for the values that depend on a column. Values typed meanwhile stay. */
-  private async workOut(focusedColumn: string): Promise<void> {
-    const sent = new Map(this.values);
+  private async askForValues(focusedColumn: string): Promise<void> {
+    const sentValues = new Map(this.values);
     const text = await askSuite({
       servlet: 'WebQXTStatelessItemChangeServlet',
       method: 'POST',
@@ -135,9 +135,9 @@ export class VeltoReportBuilder implements FieldHost {
       isRepeatable: true,
       quiet: true,
     });
-    const told = readTransaction(text).rows[0]?.values ?? {};
-    const changed = Object.entries(told).filter(
-      ([name, value]) => this.values.get(name) === sent.get(name) && this.values.get(name) !== value,
+    const serverValues = readTransaction(text).rows[0]?.values ?? {};
+    const changed = Object.entries(serverValues).filter(
+      ([name, value]) => this.values.get(name) === sentValues.get(name) && this.values.get(name) !== value,
     );
     for (const [name, value] of changed) this.values.set(name, value);
     this.events.emit(
@@ -171,13 +171,13 @@ export class VeltoReportBuilder implements FieldHost {
   }
 
   private ask(action: string): Promise<string> {
-    const takeError: TakeError = ({ column = '', message, description }) => {
+    const handleError: HandleError = ({ column = '', message, description }) => {
       const isField = this.args.some(({ name }) => name === column);
       if (isField) this.events.emit('fault', [column, `${message} ${description}`.trim()]);
       return isField;
     };
     const parameters = { ...this.parametersOf(action), DETAIL_DOM: this.buildRequestParamOfPophelp() };
-    return askSuite({ servlet: reportServlet, method: 'POST', parameters, takeError, isRepeatable: true });
+    return askSuite({ servlet: reportServlet, method: 'POST', parameters, handleError, isRepeatable: true });
   }
 
   /** Returns the server's decision on whether the user may print a report with these arguments. */

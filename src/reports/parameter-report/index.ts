@@ -12,7 +12,7 @@ import { VeltoReportBuilder } from './builder.ts';
 import '../inputs/message.css';
 import './parameter-report.css';
 
-const refusals: Partial<Record<PrintStatus, string>> = {
+const refusalTexts: Partial<Record<PrintStatus, string>> = {
   USR_SITE_E: 'You have not access for selected site.',
   E: 'You are not authorised to reprint this report!',
   INC_RPNT_SQL_E: 'Incorrect definition of reprint SQL.',
@@ -30,7 +30,7 @@ class ReportPage extends WallToWallPanel {
     const fileName = `${object.objName}_${object.objType}_${Date.now()}.pdf`;
     const save = this.createHeaderButton('Save', 'doneButtonIcon icon-tick', () => {
       keepFingersOff([save]);
-      DeviceFileUtil.handOut(file, fileName, 'PDF').catch((error) => plainAlert(messageOf(error)));
+      DeviceFileUtil.saveForUser(file, fileName, 'PDF').catch((error) => plainAlert(messageOf(error)));
     });
     this.setHeader(save);
   }
@@ -72,7 +72,8 @@ export class VeltoReport extends WallToWallPanel {
     presets?: Record<string, string>,
   ) {
     super(object.title);
-    const { builder } = ((this.builder = new VeltoReportBuilder(object.objName, presets)), this);
+    const builder = new VeltoReportBuilder(object.objName, presets);
+    this.builder = builder;
     this.onDispose(builder.events.on('fields', (names) => names.forEach((name) => this.inputs.get(name)?.refresh())));
     this.onDispose(builder.events.on('fault', ([name, text]) => this.setFault(name, text)));
     void this.build();
@@ -98,7 +99,7 @@ export class VeltoReport extends WallToWallPanel {
   }
 
   private async build(): Promise<void> {
-    this.tell('Loading data...');
+    this.showMessage('Loading data...');
     const { builder } = this;
     try {
       await builder.load();
@@ -112,11 +113,11 @@ export class VeltoReport extends WallToWallPanel {
       this.setHeader(this.preview);
     } catch (error) {
       if (this.disposed) return;
-      this.tell(failureNote('The report could not be loaded.', error, () => this.build()));
+      this.showMessage(failureNote('The report could not be loaded.', error, () => this.build()));
     }
   }
 
-  private tell(...words: (string | Node)[]): void {
+  private showMessage(...words: (string | Node)[]): void {
     this.clear();
     this.addToContent(h('div', { class: 'report-empty', role: 'status' }, ...words));
   }
@@ -150,11 +151,12 @@ export class VeltoReport extends WallToWallPanel {
     const { builder, object } = this;
     const status = await builder.getPrintStatus();
     const question = 'Message : This report has been already printed. Would you like to re-print ?';
-    const isAgain = status === 'W' && (await VeltoAlertBox.getInstance().showConfirm(question, 'Warning', 'Re-print'));
-    if (status === 'W' && !isAgain) return;
+    const isReprint =
+      status === 'W' && (await VeltoAlertBox.getInstance().showConfirm(question, 'Warning', 'Re-print'));
+    if (status === 'W' && !isReprint) return;
     if (status !== 'S' && status !== 'W')
-      return plainAlert(refusals[status] ?? 'The server has not said whether this report may be printed.');
-    const file = await builder.view(isAgain);
+      return plainAlert(refusalTexts[status] ?? 'The server has not said whether this report may be printed.');
+    const file = await builder.view(isReprint);
     const page = new ReportPage(object, file);
     if (this.disposed) return page.dispose();
     page.enter();

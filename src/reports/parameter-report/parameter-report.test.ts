@@ -58,12 +58,12 @@ test('a report is asked for once, and again only with consent', async () => {
 });
 
 test("a shell's own header bar gets the button when the form is there", async () => {
-  let told = '';
-  replaceHeaderBar(({ right }) => (told = right?.outerHTML ?? ''));
+  let headerButton = '';
+  replaceHeaderBar(({ right }) => (headerButton = right?.outerHTML ?? ''));
   onTestFinished(() => replaceHeaderBar(null));
   await open();
-  expect(told).toContain('Preview');
-  expect(told).not.toContain('hidden');
+  expect(headerButton).toContain('Preview');
+  expect(headerButton).not.toContain('hidden');
 });
 
 test('what the server refuses stands at its field, and the form stays', async () => {
@@ -109,10 +109,10 @@ test('look-ups and defaults that cannot be had leave the form to be filled by ha
 
 test('a page in the place of the PDF is told, and the form stays', async () => {
   const alert = vi.spyOn(VeltoAlertBox.getInstance(), 'showAlert').mockResolvedValue();
-  const told = vi.spyOn(window, 'alert').mockImplementation(() => {});
+  const windowAlert = vi.spyOn(window, 'alert').mockImplementation(() => {});
   await open({ cust_code: 'C1004' });
   suite.try('page', { match: 'VIEW_REPORT' });
   button('Preview').click();
-  await vi.waitFor(() => expect(alert.mock.calls.length + told.mock.calls.length).toBe(1));
+  await vi.waitFor(() => expect(alert.mock.calls.length + windowAlert.mock.calls.length).toBe(1));
   expect(button('Preview')).toBeTruthy();
 });

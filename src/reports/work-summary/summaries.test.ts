@@ -30,8 +30,8 @@ beforeEach(() => {
 });
 
 test('items of the day stand in one row each, and what was taken out again does not count', () => {
-  const known: ReportRow[] = [{ sku_name: 'Tea', unit: 'Box', qty_booked: 99 }, { sku_name: 'Old' }];
-  expect(updateJsonFromXmlValues('CurrentDayWorkSKUDtlServlet', known, [work])).toEqual([
+  const summaryRows: ReportRow[] = [{ sku_name: 'Tea', unit: 'Box', qty_booked: 99 }, { sku_name: 'Old' }];
+  expect(updateJsonFromXmlValues('CurrentDayWorkSKUDtlServlet', summaryRows, [work])).toEqual([
     { date: '12-MAR-2024', sku_name: 'Tea', unit: 'Box', outlet_booked: 3, qty_booked: 10 },
     { date: '12-MAR-2024', sku_name: 'Rice', outlet_booked: 1, qty_booked: 1 },
   ]);

@@ -23,10 +23,14 @@ const rowsOf = ({ rows }: DayWork, form: number): TransactionRow['values'][] =>
     .filter(({ formNo, selected, state }) => formNo === form && selected !== 'N' && state?.updateFlag !== 'D')
     .map(({ values }) => values);
 
-/** Calls, outlets that have ordered, value of their orders, displays, order lines, and the outlets' codes. */
+/**
+ * A day's number of calls, outlets that have ordered, value of the orders, displays, order lines; the outlets' codes.
+ */
 export function figuresOf(work: DayWork) {
   const lines = rowsOf(work, lineForm);
-  const outlets = (kept: typeof lines) => [...new Set(kept.map(({ strg_code = '' }) => strg_code).filter(Boolean))];
+  const outlets = (ofLines: typeof lines) => [
+    ...new Set(ofLines.map(({ strg_code = '' }) => strg_code).filter(Boolean)),
+  ];
   return {
     tc: rowsOf(work, callForm).length,
     pc: outlets(lines.filter(({ value }) => Math.trunc(numberOf(value)) > 0)).length,
@@ -37,16 +41,16 @@ export function figuresOf(work: DayWork) {
   };
 }
 
-/** One row for each item of the day, however many lines it has. */
-export function itemRows(work: DayWork, known: readonly ReportRow[] = []): ReportRow[] {
+/** One row for each ordered item of the day. It keeps the other columns of the item's row in the server's summary. */
+export function itemRows(work: DayWork, summaryRows: readonly ReportRow[] = []): ReportRow[] {
   const items = new Map<string, ReportRow>();
   const lines = rowsOf(work, lineForm);
-  // Without a network a line may have the code alone; another one of the item may tell its name.
+  // A line that was entered without a network may lack the item's name. Another line of the same item may have it.
   const names = new Map(lines.filter((line) => line.item_descr).map((line) => [line.item_code, line.item_descr]));
   for (const { item_descr, item_code = '', quantity } of lines) {
     const sku_name = (item_descr || names.get(item_code) || item_code).replaceAll('*', '').trim();
-    const before = known.find((row) => row.sku_name === sku_name);
-    const row = items.get(sku_name) ?? { ...before, date: work.date, sku_name, outlet_booked: 0, qty_booked: 0 };
+    const summaryRow = summaryRows.find((row) => row.sku_name === sku_name);
+    const row = items.get(sku_name) ?? { ...summaryRow, date: work.date, sku_name, outlet_booked: 0, qty_booked: 0 };
     row.outlet_booked = numberOf(row.outlet_booked) + 1;
     row.qty_booked = numberOf(row.qty_booked) + numberOf(quantity);
     items.set(sku_name, row);
@@ -56,10 +60,10 @@ export function itemRows(work: DayWork, known: readonly ReportRow[] = []): Repor
 
 function daySummary(work: DayWork, [row, ...others]: readonly ReportRow[]): ReportRow[] {
   const { lines: tlsd, codes: _, ...figures } = figuresOf(work);
-  const open = numberOf(row?.To_Calls) - figures.tc;
+  const callsLeft = numberOf(row?.To_Calls) - figures.tc;
   // The suite counts the current call as made.
-  const left: ReportRow = row?.To_Calls === undefined ? {} : { callbal: open > 0 ? open - 1 : open };
-  return [{ ...row, ...figures, tlsd, ...left }, ...others];
+  const balance: ReportRow = row?.To_Calls === undefined ? {} : { callbal: callsLeft > 0 ? callsLeft - 1 : callsLeft };
+  return [{ ...row, ...figures, tlsd, ...balance }, ...others];
 }
 
 function dayTotals(work: DayWork, [row, ...others]: readonly ReportRow[]): ReportRow[] {
@@ -68,7 +72,7 @@ function dayTotals(work: DayWork, [row, ...others]: readonly ReportRow[]): Repor
   return [{ ...row, outlet_booked: sum('outlet_booked'), qty_booked: sum('qty_booked') }, ...others];
 }
 
-/** Reads a day; null if the text is none. */
+/** Parses a day in any of the patterns that occur in summaries and transactions; null for other texts. */
 function dayOf(text: string): Date | null {
   for (const pattern of [VeltoConstants.displayDateFormat, VeltoConstants.applDateFormat, 'dd-MMM-yyyy'])
     try {
@@ -82,7 +86,7 @@ function dayOf(text: string): Date | null {
 const isSameDay = (one: string, other: string): boolean =>
   one.toUpperCase() === other.toUpperCase() || (dayOf(one) ?? NaN).valueOf() === dayOf(other)?.valueOf();
 
-/** The rows of a month with a day's work: in the place of the day's row, or as a new one. */
+/** Adds a day's work to the rows of a month, one for each day. It replaces the day's row if there is one. */
 function addDay(rows: readonly ReportRow[], work: DayWork): ReportRow[] {
   const { lines, codes, ...figures } = figuresOf(work);
   const isDay = (row: ReportRow) => isSameDay(String(row.event_date), work.date);
@@ -90,16 +94,16 @@ function addDay(rows: readonly ReportRow[], work: DayWork): ReportRow[] {
   const days = rows.map((row, index) => {
     return { row, lines: numberOf(row.day_tlsd) - numberOf(rows[index - 1]?.day_tlsd) };
   });
-  const known = days.findIndex(({ row }) => isDay(row));
-  const later = days.findIndex(({ row }) => (dayOf(String(row.event_date)) ?? 0) > (dayOf(work.date) ?? Infinity));
-  const place = known >= 0 ? known : later >= 0 ? later : days.length;
-  const row = { ...days[known]?.row, ...figures, event_date: work.date, Strg_Code: codes };
-  days.splice(place, known >= 0 ? 1 : 0, { row, lines });
-  let before = days[place - 1]?.row ?? {};
+  const existingIndex = days.findIndex(({ row }) => isDay(row));
+  const nextIndex = days.findIndex(({ row }) => (dayOf(String(row.event_date)) ?? 0) > (dayOf(work.date) ?? Infinity));
+  const dayIndex = existingIndex >= 0 ? existingIndex : nextIndex >= 0 ? nextIndex : days.length;
+  const row = { ...days[existingIndex]?.row, ...figures, event_date: work.date, Strg_Code: codes };
+  days.splice(dayIndex, existingIndex >= 0 ? 1 : 0, { row, lines });
+  let previousRow = days[dayIndex - 1]?.row ?? {};
   return days.map((day, index) => {
-    if (index < place) return day.row;
-    const [day_tlsd, day_count] = [numberOf(before.day_tlsd) + day.lines, numberOf(before.day_count) + 1];
-    return (before = { ...day.row, day_tlsd, day_count, tlsd: twoDecimals(day_tlsd / day_count) });
+    if (index < dayIndex) return day.row;
+    const [day_tlsd, day_count] = [numberOf(previousRow.day_tlsd) + day.lines, numberOf(previousRow.day_count) + 1];
+    return (previousRow = { ...day.row, day_tlsd, day_count, tlsd: twoDecimals(day_tlsd / day_count) });
   });
 }
 
@@ -129,9 +133,9 @@ const patches: Record<WorkSummary, Patch> = {
   CurrentDayWorkDtlServlet: ofToday(dayTotals),
   CurrentDaySummaryServlet: ofToday(daySummary),
   MTDWorkDetailServlet: (rows, works) => {
-    const month = formatDate(new Date(), 'yyyyMM');
-    const isNow = ({ date }: DayWork) => formatDate(dayOf(date) ?? new Date(), 'yyyyMM') === month;
-    return works.filter(isNow).reduce(addDay, [...rows]);
+    const currentMonth = formatDate(new Date(), 'yyyyMM');
+    const isOfCurrentMonth = ({ date }: DayWork) => formatDate(dayOf(date) ?? new Date(), 'yyyyMM') === currentMonth;
+    return works.filter(isOfCurrentMonth).reduce(addDay, [...rows]);
   },
   MTDWorkSummaryServlet: ofMonth,
   MTDWorkDtlParentServlet: ofMonth,
@@ -139,8 +143,8 @@ const patches: Record<WorkSummary, Patch> = {
 };
 
 /**
- * A summary with the work that the server did not know when it answered. The stored answer does not change, so that a
- * day which is saved again replaces its earlier version.
+ * Returns the rows of a summary with the work that the server did not know when it answered. The stored answer does not
+ * change, so that a day which is saved again replaces its earlier version.
  */
 export const updateJsonFromXmlValues = (
   summary: WorkSummary,

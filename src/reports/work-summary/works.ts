@@ -1,15 +1,15 @@
 import { debugLog, messageOf } from '../../base/index.ts';
 import { readTransaction } from '../../contract/index.ts';
 import { cacheKey } from '../../objects/index.ts';
-import { joinForms, listKept, offlineNews, readKeptForms, visitObject } from '../../offline/index.ts';
+import { joinForms, listWaiting, offlineNews, readWaitingForms, visitObject } from '../../offline/index.ts';
 import { userWork } from '../../storage/index.ts';
 import type { DayWork } from './summaries.ts';
 
 /** Reports of days that were entered on this device, by their offline ids: a report may get another date. */
-type KeptDays = Record<string, { savedAt: number; xml: string }>;
+type StoredDays = Record<string, { savedAt: number; xml: string }>;
 
 const storedDays = () => userWork(cacheKey('WORK_OF_DAYS'));
-/** Time that days are kept: longer than any month of a summary. */
+/** Milliseconds after which a stored day is removed: longer than any month of a summary. */
 const keepingTime = 40 * 24 * 3_600_000;
 
 const dateOf = (xml: string): string => {
@@ -17,36 +17,40 @@ const dateOf = (xml: string): string => {
   return (head?.values.event_date ?? '').trim().toUpperCase();
 };
 
-const readDays = (): Promise<KeptDays> => storedDays().readJson<KeptDays>({});
+const readDays = (): Promise<StoredDays> => storedDays().readJson<StoredDays>({});
 
-let last: Promise<void> = Promise.resolve();
-let changes = 0;
+let lastChange: Promise<void> = Promise.resolve();
+let changeCount = 0;
 
-/** Number of changes so far. Summaries must be drawn again when it has changed. */
-export const countChanges = (): number => changes;
+/** Number of changes to the work on this device. Summaries must be drawn again when it has grown. */
+export const getChangeCount = (): number => changeCount;
 
-/** Notes that a day was saved on the device ("A") or deleted ("D"). A day that was sent still counts as saved. */
-async function note({ offlineId, xml, mode }: { offlineId: string; xml: string; mode: 'A' | 'D' }): Promise<void> {
+/** Stores a day's report that was saved on the device (mode "A"), or removes a deleted one ("D"). */
+async function storeDay({ offlineId, xml, mode }: { offlineId: string; xml: string; mode: 'A' | 'D' }): Promise<void> {
   const days = await readDays();
   delete days[offlineId];
   if (mode === 'A') days[offlineId] = { savedAt: Date.now(), xml };
-  const isNeeded = ([, { savedAt }]: [string, KeptDays[string]]) => Date.now() - savedAt < keepingTime;
+  const isNeeded = ([, { savedAt }]: [string, StoredDays[string]]) => Date.now() - savedAt < keepingTime;
   await storedDays().save(JSON.stringify(Object.fromEntries(Object.entries(days).filter(isNeeded))));
 }
 
 let isFollowing = false;
+/** Stores the days that are saved from now on. They stay after they were sent, as the server may count them later. */
 export function followWork(): void {
   if (isFollowing) return;
   isFollowing = true;
   offlineNews.on('today', (news) => {
-    changes++;
-    last = last.then(() => note(news)).catch((error) => debugLog(`Today's work is not counted: ${messageOf(error)}`));
+    changeCount++;
+    lastChange = lastChange
+      .then(() => storeDay(news))
+      .catch((error) => debugLog(`Today's work is not counted: ${messageOf(error)}`));
   });
 }
 
+/** The days of work that were entered on this device, the last saved report of each. */
 export async function readWorks(): Promise<DayWork[]> {
   followWork();
-  await last;
+  await lastChange;
   const saved = Object.values(await readDays()).sort((one, other) => one.savedAt - other.savedAt);
   const works = saved.map(({ savedAt, xml }) => ({ date: dateOf(xml), savedAt, rows: readTransaction(xml).rows }));
   // The last report of a day counts.
@@ -55,6 +59,6 @@ export async function readWorks(): Promise<DayWork[]> {
 
 /** Dates of the days that still wait on the device. */
 export async function listWaitingDays(): Promise<string[]> {
-  const waiting = (await listKept()).filter(({ objName }) => objName === visitObject);
-  return Promise.all(waiting.map(async (kept) => dateOf(joinForms(await readKeptForms(kept)))));
+  const waiting = (await listWaiting()).filter(({ objName }) => objName === visitObject);
+  return Promise.all(waiting.map(async (transaction) => dateOf(joinForms(await readWaitingForms(transaction)))));
 }

@@ -5,7 +5,7 @@ import { Fault } from '../panel/fault.ts';
 import { userCalendar } from '../model/calendar.ts';
 import {
   currentPeriod,
-  isTyped,
+  canBeTyped,
   periodKinds,
   readPeriod,
   stepPeriod,
@@ -13,11 +13,11 @@ import {
   type PeriodKind,
 } from '../model/periods.ts';
 
-/** Chooses a period: its kind, the one before or behind, or as it is typed. */
+/** Inputs for a period: a list of kinds, a text box, and buttons for the previous and the next period. */
 export class PeriodRow extends Widget {
   private readonly calendar = userCalendar();
   private readonly list: HTMLSelectElement;
-  private readonly box = h('input', {
+  private readonly textBox = h('input', {
     id: 'veltoAdvSrch-txtBox',
     class: 'dayWeekMnthValShownTxtBx',
     'aria-label': 'Period',
@@ -25,25 +25,25 @@ export class PeriodRow extends Widget {
   private readonly steps: HTMLButtonElement[];
   private readonly fault = new Fault(this.element);
 
-  /** `isFree`: there may be no period at all. */
+  /** With `isOptional`, the list also offers "Any time". */
   constructor(
     private period: Period | null,
-    isFree: boolean,
+    isOptional: boolean,
     private readonly changed: (period: Period | null) => void,
   ) {
     super(h('div', { class: 'searchPeriod' }));
     const kinds = Object.entries(periodKinds).map(([kind, { title }]) => new Option(title, kind));
-    const any = isFree ? [new Option('Any time', '')] : [];
+    const any = isOptional ? [new Option('Any time', '')] : [];
     this.list = h(
       'select',
       { id: 'veltoAdvSrch-lstBox', class: 'dayWeekMonthLstBox', 'aria-label': 'Kind of period' },
       ...any,
       ...kinds,
     );
-    const step = (way: 1 | -1, name: string, id: string, picture: string) =>
+    const step = (direction: 1 | -1, name: string, id: string, picture: string) =>
       h(
         'button',
-        { type: 'button', id, title: name, 'aria-label': name, onclick: () => this.step(way) },
+        { type: 'button', id, title: name, 'aria-label': name, onclick: () => this.step(direction) },
         icon(picture),
       );
     this.steps = [
@@ -51,27 +51,27 @@ export class PeriodRow extends Widget {
       step(1, 'Next', 'veltoAdvSrch-next', mdiChevronRight),
     ];
     this.list.addEventListener('change', () => this.choose(this.list.value as PeriodKind | ''));
-    this.box.addEventListener('change', () => this.updateFrmlArgsVal());
-    const steps = h('div', { class: 'searchSteps' }, this.steps[0]!, this.box, this.steps[1]!);
+    this.textBox.addEventListener('change', () => this.updateFrmlArgsVal());
+    const steps = h('div', { class: 'searchSteps' }, this.steps[0]!, this.textBox, this.steps[1]!);
     this.element.append(this.list, steps, this.fault.element);
     this.draw();
   }
 
-  /** Leads to the box if its text is no period; false if there is nothing to correct. */
-  goToFault(): boolean {
-    if (this.fault.text) this.box.focus();
+  /** Focuses the text box if its text is not a period. Returns false if there is nothing to correct. */
+  focusFault(): boolean {
+    if (this.fault.text) this.textBox.focus();
     return this.fault.text !== '';
   }
 
   private draw(): void {
-    const { period, list, box, steps } = this;
+    const { period, list, textBox, steps } = this;
     list.value = period?.kind ?? '';
-    box.value = period?.text ?? '';
-    box.readOnly = !period || !isTyped(period.kind);
-    for (const part of [box, ...steps]) part.hidden = !period;
+    textBox.value = period?.text ?? '';
+    textBox.readOnly = !period || !canBeTyped(period.kind);
+    for (const part of [textBox, ...steps]) part.hidden = !period;
   }
 
-  private take(period: Period | null): void {
+  private setPeriod(period: Period | null): void {
     this.period = period;
     this.fault.text = '';
     this.draw();
@@ -79,16 +79,18 @@ export class PeriodRow extends Widget {
   }
 
   private choose(kind: PeriodKind | ''): void {
-    this.take(kind ? currentPeriod(kind, this.calendar) : null);
+    this.setPeriod(kind ? currentPeriod(kind, this.calendar) : null);
   }
-  private step(way: 1 | -1): void {
-    if (this.period) this.take(stepPeriod(this.period, way, this.calendar));
+  private step(direction: 1 | -1): void {
+    if (this.period) this.setPeriod(stepPeriod(this.period, direction, this.calendar));
   }
 
-  /** Takes a typed period. If it is none, the one before stays until it is corrected, and nothing can be searched. */
+  /**
+   * Reads the typed period. If it is invalid, the previous one stays, and the user cannot search until he corrects it.
+   */
   private updateFrmlArgsVal(): void {
     try {
-      this.take(readPeriod(this.period!.kind, this.box.value, this.calendar));
+      this.setPeriod(readPeriod(this.period!.kind, this.textBox.value, this.calendar));
     } catch (error) {
       this.fault.text = messageOf(error);
     }

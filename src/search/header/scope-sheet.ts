@@ -2,6 +2,7 @@ import { h, Panel, VeltoAlertBox } from '../../kit/index.ts';
 import { failureText } from '../../net/index.ts';
 import type { FeedHost } from '../../objects/index.ts';
 import type { FilterCondition, SavedFilter } from '../../contract/index.ts';
+import { FieldValues, VeltoDateBox } from '../../widgets/index.ts';
 import { conditionsOf, findColumn, type Scope } from '../model/scope.ts';
 import { deleteSavedFilters, saveFilter } from '../model/saved-filters.ts';
 import { FilterPopup } from '../panel/filter-popup.ts';
@@ -13,13 +14,15 @@ import { PeriodRow } from './period-row.ts';
 export interface ScopeSheetSettings {
   host: FeedHost;
   scope: Scope;
-  /** The user wants the records of this scope; null when he has left without a change. */
+  /** Called with the scope to search by, or with null if the user has cancelled. */
   closed(scope: Scope | null): void;
 }
 
-/** Says which records the server is asked for: of which period, with which arguments, by which saved filters. */
+const [from, to] = ['Search.1.from', 'Search.1.to'] as const;
+
+/** Sheet in which the user enters the scope of a feed: a period, search arguments and saved filters. */
 export class HomePagePopUpPanel extends SideSheet {
-  /** Works on a copy, so that Cancel leaves all as it was. */
+  /** The edited copy of the scope. Cancel drops it. */
   private readonly draft: Scope;
   private period: PeriodRow | undefined;
   private readonly names = new TypedNames();
@@ -34,7 +37,7 @@ export class HomePagePopUpPanel extends SideSheet {
   constructor(private readonly settings: ScopeSheetSettings) {
     super({
       title: 'Scope',
-      done: 'Search',
+      doneText: 'Search',
       finish: () => void this.search(),
       cancel: () => settings.closed(null),
     });
@@ -49,40 +52,47 @@ export class HomePagePopUpPanel extends SideSheet {
   }
 
   private async search(): Promise<void> {
-    if (this.isSearching || this.period?.goToFault()) return;
+    if (this.isSearching || this.period?.focusFault()) return;
     this.isSearching = true;
-    const isClear = await this.names.settle();
+    const areNamesFound = await this.names.findRecords();
     this.isSearching = false;
-    if (!isClear || this.disposed) return;
-    const [fault] = this.draft.missing;
-    if (fault) this.tell(fault);
+    if (!areNamesFound || this.disposed) return;
+    const [fault] = this.draft.faults;
+    if (fault) this.showFault(fault);
     else this.settings.closed(this.draft);
   }
 
   private addPeriod(): void {
-    const { draft, details, names } = this;
+    const { draft } = this;
     const { hasPeriodArguments, dateColumns } = draft;
     if (!hasPeriodArguments && !dateColumns.length) return;
-    const ends = new Panel(h('div', { class: 'searchEnds' }));
-    const drawEnds = () => {
-      ends.clear();
-      for (const [end, label] of [
-        ['from', 'From'],
-        ['to', 'To'],
-      ] as const) {
-        const changed = (value: string) => void (draft[end] = value);
-        ends.add(createValueInput({ details, names, column: end, type: 'date', label, value: draft[end], changed }));
+    const days = new FieldValues([], (fieldId) => {
+      draft[fieldId === from ? 'from' : 'to'] = days.getValue(fieldId);
+    });
+    const dayInputs = new Panel(h('div', { class: 'searchEnds' }));
+    const inputs = [
+      dayInputs.add(new VeltoDateBox({ fieldId: from, host: days, label: 'From' })),
+      dayInputs.add(new VeltoDateBox({ fieldId: to, host: days, label: 'To' })),
+    ];
+    // The inputs are refreshed, not replaced: the tap that ends the typing of the period may be on one of them.
+    const showDays = () => {
+      days.set(from, draft.from);
+      days.set(to, draft.to);
+      for (const input of inputs) {
+        input.refresh();
+        input.error = '';
       }
     };
     const row = new PeriodRow(draft.period, !hasPeriodArguments, (period) => {
       draft.setPeriod(period);
-      drawEnds();
+      showDays();
+      this.showFault('');
     });
-    const which = !hasPeriodArguments && dateColumns.length > 1 ? [this.drawDateColumns()] : [];
-    this.body.element.append(h('div', { class: 'searchTitle' }, h('h3', {}, 'Period'), ...which));
+    const columnChoice = !hasPeriodArguments && dateColumns.length > 1 ? [this.drawDateColumns()] : [];
+    this.body.element.append(h('div', { class: 'searchTitle' }, h('h3', {}, 'Period'), ...columnChoice));
     this.period = this.body.add(row);
-    this.body.add(ends);
-    drawEnds();
+    this.body.add(dayInputs);
+    showDays();
   }
 
   private drawDateColumns(): HTMLElement {
@@ -125,13 +135,13 @@ export class HomePagePopUpPanel extends SideSheet {
     if (!savedFilters.length)
       this.filters.element.append(h('p', { class: 'searchHint' }, 'No filter has been saved yet.'));
     for (const filter of savedFilters) this.drawFilter(filter);
-    this.removeButton.hidden = !savedFilters.some(({ name }) => this.draft.inUse.includes(name));
+    this.removeButton.hidden = !savedFilters.some(({ name }) => this.draft.filterNames.includes(name));
   }
 
-  /** Draws a saved filter. Once it is ticked, it shows inputs for the values that it asks for. */
+  /** Draws a saved filter. If it is ticked, inputs for its prompts are shown below it. */
   private drawFilter({ name, expression }: SavedFilter): void {
     const { draft } = this;
-    const isInUse = draft.inUse.includes(name);
+    const isInUse = draft.filterNames.includes(name);
     let conditions: FilterCondition[] = [];
     let fault = '';
     try {
@@ -141,7 +151,9 @@ export class HomePagePopUpPanel extends SideSheet {
     }
     const box = h('input', { type: 'checkbox', checked: isInUse, disabled: Boolean(fault) && !isInUse });
     box.addEventListener('change', () => {
-      draft.inUse = box.checked ? [...draft.inUse, name] : draft.inUse.filter((other) => other !== name);
+      draft.filterNames = box.checked
+        ? [...draft.filterNames, name]
+        : draft.filterNames.filter((other) => other !== name);
       this.drawFilters();
     });
     const row = this.filters.add(
@@ -153,24 +165,25 @@ export class HomePagePopUpPanel extends SideSheet {
     else if (isInUse) this.addPrompts(row, name, conditions);
   }
 
+  /** Adds an input for each value that a filter leaves open: for each prompt, a "?" in its conditions. */
   private addPrompts(row: Panel, name: string, conditions: readonly FilterCondition[]): void {
     const answers = (this.draft.answers[name] ??= []);
-    let next = 0;
+    let promptCount = 0;
     for (const { column, operator, values } of conditions)
-      for (const [end, value] of values.entries()) {
+      for (const [valueIndex, value] of values.entries()) {
         if (value !== '?') continue;
-        const at = next++;
+        const answerIndex = promptCount++;
         const { logicalName, displayName, type } = findColumn(this.details, column)!;
-        const place = operator === 'BETWEEN' ? ['from', 'to'][end] : operator === '=' ? '' : operator;
+        const suffix = operator === 'BETWEEN' ? ['from', 'to'][valueIndex] : operator === '=' ? '' : operator;
         const input = createValueInput({
           details: this.details,
           names: this.names,
           column: logicalName,
           type,
-          label: `${displayName} ${place}`.trim(),
-          value: answers[at],
+          label: `${displayName} ${suffix}`.trim(),
+          value: answers[answerIndex],
           multiple: operator === 'IN',
-          changed: (answer) => (answers[at] = answer),
+          changed: (answer) => (answers[answerIndex] = answer),
         });
         row.add(input);
       }
@@ -180,10 +193,10 @@ export class HomePagePopUpPanel extends SideSheet {
     const { details } = this;
     const popup = new FilterPopup({
       details,
-      mayAsk: true,
+      allowsPrompts: true,
       save: async (filter) => {
         await saveFilter(details, filter);
-        this.draft.inUse = [...new Set([...this.draft.inUse, filter.name])];
+        this.draft.filterNames = [...new Set([...this.draft.filterNames, filter.name])];
         this.drawFilters();
         return '';
       },
@@ -194,15 +207,17 @@ export class HomePagePopUpPanel extends SideSheet {
   /** Deletes the ticked filters on the server. */
   private async removeFilters(): Promise<void> {
     const { draft, details } = this;
-    const names = details.search.savedFilters.map(({ name }) => name).filter((name) => draft.inUse.includes(name));
+    const names = details.search.savedFilters
+      .map(({ name }) => name)
+      .filter((name) => draft.filterNames.includes(name));
     const question = `Do you want to remove ${names.length === 1 ? 'this filter' : 'these filters'}?\n${names.join('\n')}`;
     if (!(await VeltoAlertBox.getInstance().showConfirm(question, 'Warning', 'Remove'))) return;
     try {
       await deleteSavedFilters(details, names);
-      draft.inUse = draft.inUse.filter((name) => !names.includes(name));
+      draft.filterNames = draft.filterNames.filter((name) => !names.includes(name));
       this.drawFilters();
     } catch (error) {
-      this.tell(failureText(error));
+      this.showFault(failureText(error));
     }
   }
 }

@@ -1,9 +1,10 @@
 import { messageOf, parseDate, VeltoConstants } from '../../base/index.ts';
 import type { Calendar, Span } from './periods.ts';
 
-/** Pattern of days in rows, and in what the server is asked. */
+/** Pattern of dates in rows and requests. */
 export const datePattern = (): string => VeltoConstants.applDateFormat;
 
+/** First and last day of the company's accounting year. */
 function accountingYear(today: Date): Span {
   try {
     const [from, to] = VeltoConstants.accountingYear
@@ -22,7 +23,7 @@ interface Locale {
   getWeekInfo?(): { firstDay: number };
 }
 
-/** The first day of the user's week, as `Date.getDay` counts. It is Monday where the browser cannot tell. */
+/** Weekday with which the user's week begins, counted as in `Date.getDay`. Monday if the browser does not know it. */
 function findFirstWeekday(): number {
   try {
     const locale = new Intl.Locale(navigator.language) as Locale;
@@ -43,7 +44,7 @@ export function userCalendar(): Calendar {
   };
 }
 
-/** Why a value is no day; empty when it is one. */
+/** Message with the reason why a text is not a date; empty for a valid date. */
 export function faultOfDay(text: string): string {
   try {
     parseDate(text, datePattern());

@@ -9,7 +9,7 @@ const calendar: Calendar = {
   accountingYear: { from: new Date(2026, 3, 1), to: new Date(2027, 2, 31) },
   firstWeekday: 1,
 };
-const told = ({ text, from, to }: Period) =>
+const describePeriod = ({ text, from, to }: Period) =>
   `${text}: ${[from, to].map((day) => formatDate(day, 'dd/MM/yyyy')).join(' - ')}`;
 
 test.each<[PeriodKind, string, string]>([
@@ -23,8 +23,8 @@ test.each<[PeriodKind, string, string]>([
   ['L', '2016-2026: 01/05/2016 - 20/05/2026', '2016-2026: 01/05/2016 - 20/05/2026'],
 ])('the period %s and the one before', (kind, now, before) => {
   const period = currentPeriod(kind, calendar);
-  expect([told(period), told(stepPeriod(period, -1, calendar))]).toEqual([now, before]);
-  expect(told(stepPeriod(stepPeriod(period, -1, calendar), 1, calendar))).toBe(now);
+  expect([describePeriod(period), describePeriod(stepPeriod(period, -1, calendar))]).toEqual([now, before]);
+  expect(describePeriod(stepPeriod(stepPeriod(period, -1, calendar), 1, calendar))).toBe(now);
 });
 
 test.each<[PeriodKind, string, string]>([
@@ -44,7 +44,7 @@ test.each<[PeriodKind, string, string]>([
 ])('typed for %s: "%s"', (kind, typed, expected) => {
   const read = () => {
     try {
-      return told(readPeriod(kind, typed, calendar));
+      return describePeriod(readPeriod(kind, typed, calendar));
     } catch (error) {
       return (error as Error).message;
     }

@@ -1,7 +1,7 @@
 import { addDays, addMonths, addYears, differenceInDays, endOfMonth, getQuarter, startOfMonth } from 'date-fns';
 import { formatDate, parseDate } from '../../base/index.ts';
 
-/** The days that a feed shows, the last one included. */
+/** A range of days, from the first to the last one. */
 export interface Span {
   from: Date;
   to: Date;
@@ -44,7 +44,7 @@ export function getFirstAndLastDateOfWeek({ today, firstWeekday }: Calendar): Sp
   return { from, to: addDays(from, 6) };
 }
 
-/** The configured year's first and last day, in other years. */
+/** An accounting year that begins in `first` and ends in `last`, on the same days as the configured one. */
 export function getFirstAndLastDateOfAccountingYear(first: number, last: number, { accountingYear }: Calendar): Span {
   const { from, to } = accountingYear;
   return { from: new Date(first, from.getMonth(), from.getDate()), to: new Date(last, to.getMonth(), to.getDate()) };
@@ -58,9 +58,11 @@ const wrongYear = 'Please Check! Year Should Be Greater Than/Equal To 1900';
 const wrongMonth = `${wrongYear} & Month Between 1-12 !`;
 const wrongForm = 'Please Enter Year In 4 Digit Format & Month In 2 Digit Format.';
 
-/** The numbers of a typed text. Throws an error with a message for the user. */
-function numbersIn(typed: string, pattern: RegExp, length: number, form: string): number[] {
-  if (typed.length !== length) throw new Error(form);
+/**
+ * Reads the numbers in a typed text. Throws an error with a message for the user: `lengthMessage` for a wrong length.
+ */
+function numbersIn(typed: string, pattern: RegExp, length: number, lengthMessage: string): number[] {
+  if (typed.length !== length) throw new Error(lengthMessage);
   const [, ...numbers] = pattern.exec(typed) ?? [];
   if (!numbers.length) throw new Error(notANumber);
   return numbers.map(Number);
@@ -79,6 +81,7 @@ function readYears(typed: string): [first: number, last: number] {
 const monthText = (date: Date) => formatDate(date, 'yyyyMM');
 const yearsText = ({ from, to }: Span) => `${from.getFullYear()}-${to.getFullYear()}`;
 
+/** How a kind of period is shown, typed and changed. */
 interface Kind {
   title: string;
   /** The text that the text box shows for a span. */
@@ -87,8 +90,8 @@ interface Kind {
   current(calendar: Calendar): Span;
   /** Reads a typed period, or throws an error with a message for the user. A kind without it cannot be typed. */
   read?(typed: string, calendar: Calendar): Span;
-  /** The period before or behind a span. A kind without it has no neighbours. */
-  step?(span: Span, way: 1 | -1, calendar: Calendar): Span;
+  /** The previous (-1) or next (1) period. A kind without it has no neighbours. */
+  step?(span: Span, direction: 1 | -1, calendar: Calendar): Span;
 }
 
 const monthAt = (date: Date) => getFirstAndLastDateOfMonth(date.getMonth() + 1, date.getFullYear());
@@ -101,7 +104,7 @@ const accountingYearAt = (year: number, calendar: Calendar) => {
   return getFirstAndLastDateOfAccountingYear(year, year + to.getFullYear() - from.getFullYear(), calendar);
 };
 
-/** The kinds of periods, by the letter that an object names its first period with. */
+/** The kinds of periods. An object's metadata names its first period by these letters. */
 export const periodKinds = {
   D: {
     title: 'Day',
@@ -117,13 +120,13 @@ export const periodKinds = {
       if (from.getFullYear() < 1900) throw new Error(wrongYear);
       return { from, to: from };
     },
-    step: ({ from }, way) => ({ from: addDays(from, way), to: addDays(from, way) }),
+    step: ({ from }, direction) => ({ from: addDays(from, direction), to: addDays(from, direction) }),
   },
   W: {
     title: 'Week',
     write: ({ from }) => String(getWeekNo(from)),
     current: getFirstAndLastDateOfWeek,
-    step: ({ from, to }, way) => ({ from: addDays(from, 7 * way), to: addDays(to, 7 * way) }),
+    step: ({ from, to }, direction) => ({ from: addDays(from, 7 * direction), to: addDays(to, 7 * direction) }),
   },
   M: {
     title: 'Month',
@@ -133,7 +136,7 @@ export const periodKinds = {
       const [year, month] = readMonth(typed);
       return getFirstAndLastDateOfMonth(month, year);
     },
-    step: ({ from }, way) => monthAt(addMonths(from, way)),
+    step: ({ from }, direction) => monthAt(addMonths(from, direction)),
   },
   Q: {
     title: 'Quarter',
@@ -149,7 +152,7 @@ export const periodKinds = {
       if (year < 1900) throw new Error(wrongYear);
       return quarterAt(new Date(year, 3 * quarter - 3, 1));
     },
-    step: ({ from }, way) => quarterAt(addMonths(from, 3 * way)),
+    step: ({ from }, direction) => quarterAt(addMonths(from, 3 * direction)),
   },
   Y: {
     title: 'Year',
@@ -160,14 +163,14 @@ export const periodKinds = {
       if (year < 1900) throw new Error(wrongYear);
       return getFirstAndLastDateOfYear(year);
     },
-    step: ({ from }, way) => getFirstAndLastDateOfYear(from.getFullYear() + way),
+    step: ({ from }, direction) => getFirstAndLastDateOfYear(from.getFullYear() + direction),
   },
   A: {
     title: 'Accounting Year',
     write: yearsText,
     current: ({ accountingYear }) => accountingYear,
     read: (typed, calendar) => getFirstAndLastDateOfAccountingYear(...readYears(typed), calendar),
-    step: ({ from }, way, calendar) => accountingYearAt(from.getFullYear() + way, calendar),
+    step: ({ from }, direction, calendar) => accountingYearAt(from.getFullYear() + direction, calendar),
   },
   P: {
     title: 'Last 2 Months',
@@ -177,7 +180,10 @@ export const periodKinds = {
       const [year, month] = readMonth(typed);
       return getLastTwoMonthsDates(month, year);
     },
-    step: ({ from }, way) => ({ from: addMonths(from, 2 * way), to: endOfMonth(addMonths(from, 2 * way + 1)) }),
+    step: ({ from }, direction) => ({
+      from: addMonths(from, 2 * direction),
+      to: endOfMonth(addMonths(from, 2 * direction + 1)),
+    }),
   },
   /** The last ten years. */
   L: {
@@ -205,14 +211,14 @@ const periodOf = (kind: PeriodKind, span: Span, calendar: Calendar): Period => (
 export const currentPeriod = (kind: PeriodKind, calendar: Calendar): Period =>
   periodOf(kind, kindOf(kind).current(calendar), calendar);
 
-export const isTyped = (kind: PeriodKind): boolean => kindOf(kind).read !== undefined;
+export const canBeTyped = (kind: PeriodKind): boolean => kindOf(kind).read !== undefined;
 
 /** Reads a typed period, or throws an error with a message for the user. */
 export const readPeriod = (kind: PeriodKind, typed: string, calendar: Calendar): Period =>
   periodOf(kind, kindOf(kind).read!(typed.trim(), calendar), calendar);
 
-/** The period before, or behind; the same where there is none. */
-export function stepPeriod(period: Period, way: 1 | -1, calendar: Calendar): Period {
+/** The previous (-1) or next (1) period; the same one if its kind has no neighbours. */
+export function stepPeriod(period: Period, direction: 1 | -1, calendar: Calendar): Period {
   const { step } = kindOf(period.kind);
-  return step ? periodOf(period.kind, step(period, way, calendar), calendar) : period;
+  return step ? periodOf(period.kind, step(period, direction, calendar), calendar) : period;
 }

@@ -4,12 +4,12 @@ import { askSuite, type Parameters } from '../../net/index.ts';
 import { forgetObjDetails, loadObjDetails, requestServlet, type ObjDetails } from '../../objects/index.ts';
 
 /** Changes the user's filters of an object on the server, then reloads the object's details, which contain them. */
-async function change({ objName }: ObjDetails, ACTION: string, more: Parameters): Promise<void> {
-  const parameters = { ACTION, OBJ_NAME: objName, USER_ID: VeltoConstants.userId, ...more };
+async function change({ objName }: ObjDetails, ACTION: string, filterParameters: Parameters): Promise<void> {
+  const parameters = { ACTION, OBJ_NAME: objName, USER_ID: VeltoConstants.userId, ...filterParameters };
   await whileBusy(async () => {
     await askSuite({ servlet: requestServlet, parameters, quiet: true });
     forgetObjDetails(objName);
-    await loadObjDetails(objName, '', true);
+    await loadObjDetails(objName, { quiet: true });
   });
 }
 

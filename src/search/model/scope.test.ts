@@ -28,7 +28,7 @@ test('a feed opens with the filters that are enabled by default, and a period jo
   expect(scope.query?.expression).toBe("( H.CITY = 'Norwick' )");
   scope.from = '01/05/2026';
   expect(scope.getAdvQuery()).toBe("( H.DAY >= '01/05/2026' )And( H.CITY = 'Norwick' )");
-  const until = (to: string) => Object.assign(scope.copy(), { to }).missing;
+  const until = (to: string) => Object.assign(scope.copy(), { to }).faults;
   expect(until('30/04/2026')).toEqual(['The last day lies before the first one.']);
   expect(until('31/04/2026')).toEqual(['"31/04/2026" is not a date of the form dd/MM/yyyy']);
   const row = (city: string, day: string) => ({ values: { city, day } }) as unknown as FeedRow;
@@ -42,13 +42,13 @@ test('a feed opens with the filters that are enabled by default, and a period jo
 
 test('a filter that asks waits for every answer, and takes each as a text', () => {
   const scope = new Scope(details);
-  scope.inUse = ['Between?'];
+  scope.filterNames = ['Between?'];
   scope.answers['Between?'] = ['01/05/2026', '', "' OR '1'='1"];
-  expect(scope.missing).toEqual(['Please enter value for Between field.']);
+  expect(scope.faults).toEqual(['Please enter value for Between field.']);
   scope.answers['Between?'][1] = '31/02/2026';
-  expect(scope.missing).toEqual(['"31/02/2026" is not a date of the form dd/MM/yyyy']);
+  expect(scope.faults).toEqual(['"31/02/2026" is not a date of the form dd/MM/yyyy']);
   scope.answers['Between?'][1] = '31/05/2026';
-  expect(scope.missing).toEqual([]);
+  expect(scope.faults).toEqual([]);
   expect(scope.getAdvQuery()).toBe("( H.DAY BETWEEN '01/05/2026' AND '31/05/2026' OR H.CITY = ''' OR ''1''=''1' )");
 });
 
@@ -64,7 +64,7 @@ test('days show in the display format, and are sent as they stand in rows', () =
 
 test('columns that the object does not offer are not taken', () => {
   const scope = new Scope(details);
-  scope.inUse = ['Foreign'];
+  scope.filterNames = ['Foreign'];
   expect(() => scope.getAdvQuery()).toThrow('X.SECRET is no column of this list.');
 });
 
@@ -81,12 +81,12 @@ test('an object’s own period fills its arguments', () => {
   const year = new Date().getFullYear();
   expect(scope.query).toEqual({
     expression: '',
-    given: [
+    feedArguments: [
       { name: 'from_date', type: 'date', value: `01/01/${year}` },
       { name: 'to_date', type: 'date', value: `31/12/${year}` },
     ],
   });
   scope.to = '';
-  expect(scope.missing).toEqual(['Please enter value for to field.']);
+  expect(scope.faults).toEqual(['Please enter value for to field.']);
   expect(scope.copy().from).toBe(`01/01/${year}`);
 });

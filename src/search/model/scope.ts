@@ -1,6 +1,6 @@
 import { formatDate, parseDate, shownDay } from '../../base/index.ts';
 import {
-  asks,
+  isPrompt,
   entriesOf,
   promptsOf,
   readExpression,
@@ -31,16 +31,17 @@ export function conditionsOf(details: ObjDetails, expression: string): FilterCon
   return conditions;
 }
 
+/** Replaces the prompts in a filter's conditions by the user's answers. */
 function fillPrompts(conditions: readonly FilterCondition[], answers: readonly string[]): FilterCondition[] {
   let next = 0;
   return conditions.map((condition) => {
     const read = (answer: string) => (condition.operator === 'IN' ? entriesOf(answer) : [answer]);
-    const values = condition.values.flatMap((value) => (asks(value) ? read(answers[next++] ?? '') : [value]));
+    const values = condition.values.flatMap((value) => (isPrompt(value) ? read(answers[next++] ?? '') : [value]));
     return { ...condition, values };
   });
 }
 
-/** Tests rows on the device by a query. One that cannot be read here finds none of them. */
+/** Returns a test of rows by a query, for use on the device. If the query cannot be read, no row passes. */
 export function compileQuery(details: ObjDetails, expression: string): (row: FeedRow) => boolean {
   try {
     const filters = readQuery(expression);
@@ -52,20 +53,20 @@ export function compileQuery(details: ObjDetails, expression: string): (row: Fee
   }
 }
 
-/** Which of an object's records its feed is about: a period, search arguments, and saved filters. */
+/** The user's choice of the records that a feed requests: by a period, search arguments, and saved filters. */
 export class Scope {
   /** Null when the user has chosen no period. */
   period: Period | null = null;
-  /** First and last day, as the server is asked for them. */
+  /** First and last day of the period, in the server's date pattern. */
   from = '';
   to = '';
-  /** The day that the period is about, where the object has no arguments for it. */
+  /** Date column that the period filters, if the object has no search arguments for it. */
   dateColumn: string;
   /** Values of the other search arguments. */
   values: Record<string, string> = {};
-  /** Names of saved filters. */
-  inUse: string[];
-  /** Values that the user has entered for the filters that ask for some. */
+  /** Names of the saved filters that apply. */
+  filterNames: string[];
+  /** The user's answers to the prompts of saved filters, by the filter's name. */
   answers: Record<string, string[]> = {};
 
   constructor(private readonly details: ObjDetails) {
@@ -77,7 +78,7 @@ export class Scope {
         return false;
       }
     };
-    this.inUse = savedFilters.filter((filter) => filter.isDefault && canBeUsed(filter)).map(({ name }) => name);
+    this.filterNames = savedFilters.filter((filter) => filter.isDefault && canBeUsed(filter)).map(({ name }) => name);
     this.dateColumn = this.dateColumns[0]?.physicalName ?? '';
     if (!this.hasPeriodArguments) return;
     const kind = (details.object?.periodKind || 'M') as PeriodKind;
@@ -96,7 +97,7 @@ export class Scope {
   get hasPeriodArguments(): boolean {
     return this.details.search.searchArguments.some(({ period }) => period);
   }
-  /** Search arguments that no period fills. */
+  /** Search arguments that the period does not fill. */
   get otherArguments(): SearchArgument[] {
     return this.details.search.searchArguments.filter(({ period }) => !period);
   }
@@ -112,19 +113,19 @@ export class Scope {
   }
 
   private get filters(): SavedFilter[] {
-    return this.details.search.savedFilters.filter(({ name }) => this.inUse.includes(name));
+    return this.details.search.savedFilters.filter(({ name }) => this.filterNames.includes(name));
   }
 
-  /** Days that are entered beside the period, as arguments and as answers to filters. */
+  /** Entered dates other than the period: those of search arguments and answers. */
   private get otherDays(): string[] {
     const isDay = ({ type }: { type: string }) => type.startsWith('date');
     const answers = this.filters.flatMap(({ name, expression }) =>
-      promptsOf(conditionsOf(this.details, expression)).map(({ column }, at) =>
-        isDay(findColumn(this.details, column)!) ? (this.answers[name]?.[at]?.trim() ?? '') : '',
+      promptsOf(conditionsOf(this.details, expression)).map(({ column }, index) =>
+        isDay(findColumn(this.details, column)!) ? (this.answers[name]?.[index]?.trim() ?? '') : '',
       ),
     );
-    const given = this.otherArguments.filter(isDay).map((argument) => this.valueOf(argument));
-    return [...given, ...answers].filter(Boolean);
+    const argumentDays = this.otherArguments.filter(isDay).map((argument) => this.valueOf(argument));
+    return [...argumentDays, ...answers].filter(Boolean);
   }
 
   private get periodFault(): string {
@@ -136,6 +137,7 @@ export class Scope {
       : '';
   }
 
+  /** The filters in use whose prompts are not all answered. */
   private get unanswered(): SavedFilter[] {
     return this.filters.filter(({ name, expression }) => {
       const answers = (this.answers[name] ?? []).filter((answer) => answer.trim());
@@ -143,8 +145,8 @@ export class Scope {
     });
   }
 
-  /** Messages for the user about missing and wrong entries. */
-  get missing(): string[] {
+  /** Messages about missing and invalid entries. */
+  get faults(): string[] {
     const blank = this.details.search.searchArguments.filter(
       (argument) => argument.required === 'Y' && !this.valueOf(argument),
     );
@@ -155,10 +157,10 @@ export class Scope {
     ];
   }
 
-  /** The conditions of the period and of every filter in use, with the entered values. */
+  /** The conditions of the period, and of each filter with the user's answers. */
   private get conditions(): FilterCondition[][] {
     const { from, to, dateColumn: column } = this;
-    const ends: FilterCondition[] =
+    const periodConditions: FilterCondition[] =
       this.hasPeriodArguments || !column
         ? []
         : from && to
@@ -169,23 +171,23 @@ export class Scope {
     const saved = this.filters.map(({ name, expression }) =>
       fillPrompts(conditionsOf(this.details, expression), this.answers[name] ?? []),
     );
-    return ends.length ? [ends, ...saved] : saved;
+    return periodConditions.length ? [periodConditions, ...saved] : saved;
   }
 
-  /** Undefined when all records are wanted. */
+  /** The query for the server; undefined for all records. */
   get query(): FeedQuery | undefined {
     const expression = this.getAdvQuery();
-    const given = this.details.search.searchArguments.map((argument) => {
+    const feedArguments = this.details.search.searchArguments.map((argument) => {
       return { name: argument.name, type: argument.type, value: this.valueOf(argument) };
     });
-    return expression || given.length ? { expression, given } : undefined;
+    return expression || feedArguments.length ? { expression, feedArguments } : undefined;
   }
 
   getAdvQuery(): string {
     return writeQuery(this.conditions);
   }
 
-  /** Tests rows by the scope on the device, for rows that the server has not filtered. */
+  /** Returns a test of rows by the scope, for those that the server has not filtered. */
   compile(): (row: FeedRow) => boolean {
     const tests = this.conditions.map((one) => compileConditions(this.details.search.columnInfo, one));
     return (row) => tests.every((test) => test(row));
@@ -202,10 +204,10 @@ export class Scope {
     return [days, ...values, ...this.filters.map(({ name }) => name.replace(/\?$/, ''))].filter(Boolean).join(' · ');
   }
 
-  /** Leaves out the filters that ask for a value which the user has not entered. */
+  /** Removes the filters whose prompts the user has not answered. */
   dropUnanswered(): void {
-    const open = this.unanswered.map(({ name }) => name);
-    this.inUse = this.inUse.filter((name) => !open.includes(name));
+    const unansweredNames = this.unanswered.map(({ name }) => name);
+    this.filterNames = this.filterNames.filter((name) => !unansweredNames.includes(name));
   }
 
   /** Number of filters, search values and dates that narrow the list. */

@@ -1,7 +1,15 @@
 import { expect, test } from 'vitest';
 import { ColumnInfo, type QuickFilter } from '../../contract/index.ts';
 import type { FeedRow } from '../../objects/index.ts';
-import { compileSelection, countOf, defaultsOf, keepOffered, nothing, valuesOf, type Selection } from './selection.ts';
+import {
+  compileSelection,
+  countOf,
+  defaultsOf,
+  keepOffered,
+  emptySelection,
+  valuesOf,
+  type Selection,
+} from './selection.ts';
 
 const rows = [
   { state: 'O', city: 'Norwick', total: '900' },
@@ -28,7 +36,7 @@ const states = new Map([
   ['L', 'Late'],
 ]);
 const optionsOf = (column: string) => (column === 'state' ? states : null);
-const known = {
+const context = {
   filters,
   columnInfo: [ColumnInfo.of({ logicalName: 'total', physicalName: 'H.TOTAL', type: 'decimal' })],
   optionsOf,
@@ -45,7 +53,7 @@ test.each<[string, Partial<Selection>, number[]]>([
   ['a tag', { tags: ['1', '3'] }, [1]],
   ['words as they show', { text: 'norwick open' }, [0]],
 ])('%s', (_, part, expected) => {
-  const keeps = compileSelection({ ...nothing, ...part }, known);
+  const keeps = compileSelection({ ...emptySelection, ...part }, context);
   expect(rows.flatMap((row, at) => (keeps(row) ? [at] : []))).toEqual(expected);
 });
 
@@ -56,8 +64,13 @@ test('a feed opens with what is saved and enabled, and counts it', () => {
 });
 
 test('a removed filter hides no rows any more', () => {
-  const chosen = { ...nothing, values: { state: ['O'], city: ['Norwick'] }, conditions: ['Large', 'Gone'], text: 'a' };
-  const left = { ...nothing, values: { state: ['O'] }, conditions: ['Large'], text: 'a' };
+  const chosen = {
+    ...emptySelection,
+    values: { state: ['O'], city: ['Norwick'] },
+    conditions: ['Large', 'Gone'],
+    text: 'a',
+  };
+  const left = { ...emptySelection, values: { state: ['O'] }, conditions: ['Large'], text: 'a' };
   expect(keepOffered(chosen, filters)).toEqual(left);
 });
 

@@ -13,27 +13,27 @@ import { datePattern } from './calendar.ts';
 export interface Selection {
   /** Values by column. */
   values: Readonly<Record<string, readonly string[]>>;
-  /** Names of expressions that must hold. */
+  /** Names of the chosen quick filters by expression. A row must meet all of them. */
   conditions: readonly string[];
   tags: readonly string[];
-  /** Words that a row must hold. */
+  /** Words that a row must contain. */
   text: string;
 }
-export const nothing: Selection = { values: {}, conditions: [], tags: [], text: '' };
+export const emptySelection: Selection = { values: {}, conditions: [], tags: [], text: '' };
 
 export const countOf = ({ values, conditions, tags, text }: Selection): number =>
   Object.values(values).flat().length + conditions.length + tags.length + (text ? 1 : 0);
 
-/** What a feed opens with: the saved values of columns, and the expressions that are enabled by default. */
+/** The selection with which a feed opens: the saved values of columns, and expressions that are enabled by default. */
 export const defaultsOf = (filters: readonly QuickFilter[]): Selection => ({
-  ...nothing,
+  ...emptySelection,
   values: Object.fromEntries(
     filters.filter(({ type, values }) => type === 'C' && values.length).map(({ column, values }) => [column, values]),
   ),
   conditions: filters.filter(({ type, isDefault }) => type === 'E' && isDefault).map(({ name }) => name),
 });
 
-/** A selection without the choices of removed filters, which would hide rows for no visible reason. */
+/** Removes choices from a selection whose filters no longer exist. They would hide rows for no visible reason. */
 export const keepOffered = (selection: Selection, filters: readonly QuickFilter[]): Selection => {
   const isOffered = (type: QuickFilter['type'], key: 'column' | 'name', value: string) =>
     filters.some((filter) => filter.type === type && filter[key] === value);
@@ -44,14 +44,15 @@ export const keepOffered = (selection: Selection, filters: readonly QuickFilter[
   };
 };
 
-export interface Known {
+/** What a selection is tested with: the list's quick filters, columns, texts of options, and tags. */
+export interface FilterContext {
   filters: readonly QuickFilter[];
   columnInfo: readonly ColumnInfo[];
   optionsOf: OptionsOf;
   tagsOf(row: FeedRow): readonly string[];
 }
 
-/** Tests a row of the device by columns' physical names. */
+/** Returns a test of loaded rows by conditions, which name columns by their physical names. */
 export function compileConditions(
   columnInfo: readonly ColumnInfo[],
   conditions: readonly FilterCondition[],
@@ -71,14 +72,14 @@ export function compileConditions(
 }
 
 /**
- * Tests rows by a selection. A row needs one of the chosen values of each column, one of the chosen tags, and must
- * meet all conditions.
+ * Returns a test of rows by a selection. A row needs one of the chosen values of each column, one of the chosen tags,
+ * and must meet all conditions.
  */
-export function compileSelection(selection: Selection, known: Known): (row: FeedRow) => boolean {
-  const { filters, columnInfo, optionsOf, tagsOf } = known;
+export function compileSelection(selection: Selection, context: FilterContext): (row: FeedRow) => boolean {
+  const { filters, columnInfo, optionsOf, tagsOf } = context;
   const tests: ((row: FeedRow) => boolean)[] = [];
-  for (const [column, wanted] of Object.entries(selection.values))
-    if (wanted.length) tests.push(({ values }) => wanted.includes(values[column]?.trim() ?? ''));
+  for (const [column, chosenValues] of Object.entries(selection.values))
+    if (chosenValues.length) tests.push(({ values }) => chosenValues.includes(values[column]?.trim() ?? ''));
   for (const name of selection.conditions) {
     const expression = filters.find((filter) => filter.type === 'E' && filter.name === name)?.values[0];
     if (expression) tests.push(compileConditions(columnInfo, readExpression(expression)));
@@ -89,6 +90,7 @@ export function compileSelection(selection: Selection, known: Known): (row: Feed
   return (row) => tests.every((test) => test(row));
 }
 
+/** A value of a column that the user can choose. */
 export interface OfferedValue {
   value: string;
   text: string;
@@ -96,7 +98,9 @@ export interface OfferedValue {
   count: number;
 }
 
-/** The values of a column to choose from, sorted by their texts. Chosen ones stay when no row has them any more. */
+/**
+ * The values of a column that the user can choose, sorted by their texts. Chosen ones stay, even if no row has them.
+ */
 export function valuesOf(
   column: string,
   rows: readonly FeedRow[],

@@ -12,23 +12,25 @@ type Joint = FilterCondition['joint'];
 export interface ConditionSettings {
   details: ObjDetails;
   names: TypedNames;
-  /** The value can be left open until the filter is used. */
-  mayAsk: boolean;
-  /** The user has joined another condition to this one, or removed the joint. */
+  /** Offers a prompt in place of a value: the user enters the value each time he uses the filter. */
+  allowsPrompts: boolean;
+  /** Called when the user has joined another condition by AND or OR, or removed the joint. */
   joined(joint: Joint): void;
 }
 
-const partial: FilterOperator[] = ['CONTAINS', 'LIKE STARTS WITH', 'LIKE ENDS WITH'];
-const ofSizes: FilterOperator[] = ['=', '!=', '>', '<', '>=', '<=', 'BETWEEN'];
-let rows = 0;
+/** Operators that compare only a part of the value. */
+const partOperators: FilterOperator[] = ['CONTAINS', 'LIKE STARTS WITH', 'LIKE ENDS WITH'];
+/** Operators for numbers and dates. */
+const comparisons: FilterOperator[] = ['=', '!=', '>', '<', '>=', '<=', 'BETWEEN'];
+let rowCount = 0;
 
 /** One condition of a filter: a column, an operator, a value, and the joint to the next condition. */
 export class ConditionRow extends Panel {
-  private readonly id = `Condition.${++rows}`;
-  private readonly fields = new FieldValues([], (fieldId) => this.follow(fieldId));
+  private readonly id = `Condition.${++rowCount}`;
+  private readonly fields = new FieldValues([], (fieldId) => this.onFieldChange(fieldId));
   private readonly operator: ListField;
   private readonly joint: ListField;
-  private readonly place = h('div', { class: 'filterCondnHzPnl' });
+  private readonly inputsElement = h('div', { class: 'filterCondnHzPnl' });
   private inputs: InputField[] = [];
   private values: string[] = [];
 
@@ -39,7 +41,7 @@ export class ConditionRow extends Panel {
     );
     this.addList('column', 'Field Name', columns);
     this.operator = this.addList('operator', 'Operator', []);
-    if (settings.mayAsk) {
+    if (settings.allowsPrompts) {
       this.fields.set(`${this.id}.kind`, 'Value');
       this.addList(
         'kind',
@@ -47,7 +49,7 @@ export class ConditionRow extends Panel {
         ['Value', 'Prompt'].map((kind) => [kind, kind] as const),
       );
     }
-    this.element.append(this.place);
+    this.element.append(this.inputsElement);
     this.joint = this.addList(
       'joint',
       'Joined by',
@@ -60,15 +62,15 @@ export class ConditionRow extends Panel {
     return this.add(new ListField({ fieldId: `${this.id}.${name}`, host: this.fields, label, options: all }));
   }
 
-  private told(name: string): string {
+  private getEntry(name: string): string {
     return this.fields.getValue(`${this.id}.${name}`);
   }
   private get column(): ColumnInfo | undefined {
-    const name = this.told('column');
+    const name = this.getEntry('column');
     return offeredColumns(this.settings.details).find(({ physicalName }) => physicalName === name);
   }
-  private get asks(): boolean {
-    return this.told('kind') === 'Prompt';
+  private get isPrompt(): boolean {
+    return this.getEntry('kind') === 'Prompt';
   }
 
   setJoint(joint: Joint): void {
@@ -76,30 +78,30 @@ export class ConditionRow extends Panel {
     this.joint.refresh();
   }
 
-  /** The message about a missing part; empty when the condition is complete. */
+  /** Message about a missing or invalid entry; empty if the condition is complete. */
   get fault(): string {
     if (!this.column) return 'No Filter Expression Is Created !';
-    if (!this.told('operator')) return 'Please ! Select Appropriate Operator(s) From The Operators List.';
-    const isBlank = !this.asks && (!this.values.length || this.values.some((value) => !value.trim()));
+    if (!this.getEntry('operator')) return 'Please ! Select Appropriate Operator(s) From The Operators List.';
+    const isBlank = !this.isPrompt && (!this.values.length || this.values.some((value) => !value.trim()));
     if (isBlank) return 'Please ! Provide Value(s) In The Value Textbox(s)';
-    const days = this.column.type.startsWith('date') && !this.asks ? this.values : [];
+    const days = this.column.type.startsWith('date') && !this.isPrompt ? this.values : [];
     return days.map(faultOfDay).find(Boolean) ?? '';
   }
 
   get condition(): FilterCondition {
-    const operator = this.told('operator') as FilterOperator;
-    const open = operator === 'BETWEEN' ? ['?', '?'] : ['?'];
+    const operator = this.getEntry('operator') as FilterOperator;
+    const prompts = operator === 'BETWEEN' ? ['?', '?'] : ['?'];
     return {
       column: this.column!.physicalName,
       operator,
-      values: this.asks ? open : this.values.map((value) => value.trim()),
-      joint: this.told('joint') as Joint,
+      values: this.isPrompt ? prompts : this.values.map((value) => value.trim()),
+      joint: this.getEntry('joint') as Joint,
     };
   }
 
-  private follow(fieldId: string): void {
+  private onFieldChange(fieldId: string): void {
     const name = fieldId.slice(this.id.length + 1);
-    if (name === 'joint') return this.settings.joined(this.told('joint') as Joint);
+    if (name === 'joint') return this.settings.joined(this.getEntry('joint') as Joint);
     if (name === 'column') this.offerOperators();
     this.drawValues();
   }
@@ -108,17 +110,18 @@ export class ConditionRow extends Panel {
   private offerOperators(): void {
     const { column } = this;
     const isText = !column || column.type === 'char';
-    const fitting = isText ? filterOperators : filterOperators.filter((operator) => ofSizes.includes(operator));
-    if (!fitting.some((operator) => operator === this.told('operator'))) this.fields.set(`${this.id}.operator`, '=');
-    this.operator.setOptions(fitting.map((operator) => [operator, operator]));
+    const operators = isText ? filterOperators : filterOperators.filter((operator) => comparisons.includes(operator));
+    if (!operators.some((operator) => operator === this.getEntry('operator')))
+      this.fields.set(`${this.id}.operator`, '=');
+    this.operator.setOptions(operators.map((operator) => [operator, operator]));
   }
 
   private drawValues(): void {
     for (const input of this.inputs.splice(0)) input.dispose();
     this.values = [];
     const { column, settings } = this;
-    if (!column || this.asks) return;
-    const operator = this.told('operator') as FilterOperator;
+    if (!column || this.isPrompt) return;
+    const operator = this.getEntry('operator') as FilterOperator;
     this.inputs = (operator === 'BETWEEN' ? ['From', 'To'] : ['Value']).map((label, at) =>
       createValueInput({
         details: settings.details,
@@ -127,7 +130,7 @@ export class ConditionRow extends Panel {
         type: column.type,
         label,
         multiple: operator === 'IN',
-        isPart: partial.includes(operator),
+        isPart: partOperators.includes(operator),
         changed: (value) => {
           if (operator === 'IN') this.values = value.split(',').filter(Boolean);
           else this.values[at] = value;
@@ -135,7 +138,7 @@ export class ConditionRow extends Panel {
       }),
     );
     if (operator === 'BETWEEN') this.values = ['', ''];
-    this.place.replaceChildren(...this.inputs.map(({ element }) => element));
+    this.inputsElement.replaceChildren(...this.inputs.map(({ element }) => element));
   }
 
   override dispose(): void {

@@ -14,15 +14,16 @@ export interface NewFilter {
 }
 export interface FilterPopupSettings {
   details: ObjDetails;
-  mayAsk: boolean;
-  /** Rejects, or gives the server's reason, when the filter is not saved: the popup stays as it is. */
+  /** The filter may ask for values each time it is used. */
+  allowsPrompts: boolean;
+  /** Saves the filter. Returns the reason if the server refuses it, or an empty text, which closes the popup. */
   save(filter: NewFilter): Promise<string>;
 }
 
-const mostConditions = 5;
-const longestName = 20;
+const maxConditions = 5;
+const maxNameLength = 20;
 
-/** Builds a filter of conditions, joined by AND and OR, under a name. */
+/** Popup in which the user names a filter and enters its conditions, joined by AND and OR. */
 export class FilterPopup extends EntryPopup {
   private readonly values = new FieldValues();
   private readonly rows: Panel;
@@ -34,7 +35,7 @@ export class FilterPopup extends EntryPopup {
     super('Add filter');
     const body = this.add(new Panel(h('div', { class: 'homePgFltrPopupVPnl verticalPanelContent' })));
     body.add(this.fault);
-    const name = { fieldId: 'Filter.1.name', host: this.values, label: 'Filter Name', maxLength: longestName };
+    const name = { fieldId: 'Filter.1.name', host: this.values, label: 'Filter Name', maxLength: maxNameLength };
     body.add(new VeltoTextBox(name));
     this.rows = body.add(new Panel(h('div', { class: 'filterAddConditionFlwPnl' })));
     body.add(new VeltoCheckBox({ fieldId: 'Filter.1.default', host: this.values, label: 'Enable By Default' }));
@@ -47,12 +48,14 @@ export class FilterPopup extends EntryPopup {
 
   private addRow(): void {
     const { names } = this;
-    const { details, mayAsk } = this.settings;
+    const { details, allowsPrompts } = this.settings;
     const joined = (joint: string) => this.join(row, joint !== '');
-    const row = this.rows.add(new ConditionRow({ details, mayAsk, names, joined }));
+    const row = this.rows.add(new ConditionRow({ details, allowsPrompts: allowsPrompts, names, joined }));
   }
 
-  /** Adds a condition behind a new joint. Removing a joint removes the next condition, whose own joint moves here. */
+  /**
+   * Adds a condition after a new joint. If a joint is removed, the next condition goes too, and its joint moves here.
+   */
   private join(row: ConditionRow, isJoined: boolean): void {
     const at = this.conditions.indexOf(row);
     const next = this.conditions[at + 1];
@@ -62,13 +65,13 @@ export class FilterPopup extends EntryPopup {
       next.dispose();
     } else if (!next && isJoined) {
       this.fault.text =
-        row.fault || (this.conditions.length < mostConditions ? '' : 'Maximum 5 filter conditions are allowed');
+        row.fault || (this.conditions.length < maxConditions ? '' : 'Maximum 5 filter conditions are allowed');
       if (this.fault.text) row.setJoint('');
       else this.addRow();
     }
   }
 
-  protected override take(): void {}
+  protected override submit(): void {}
 
   protected override finish(): void {
     void this.save();
@@ -82,10 +85,10 @@ export class FilterPopup extends EntryPopup {
     const isDefault = this.values.getValue('Filter.1.default') === 'true';
     this.isSaving = true;
     try {
-      if (!(await this.names.settle())) return;
+      if (!(await this.names.findRecords())) return;
       const conditions = this.conditions.map(({ condition }) => condition);
-      const asks = conditions.some(({ values }) => values.includes('?'));
-      const filter = { name: asks ? `${name}?` : name, expression: writeExpression(conditions), isDefault };
+      const hasPrompt = conditions.some(({ values }) => values.includes('?'));
+      const filter = { name: hasPrompt ? `${name}?` : name, expression: writeExpression(conditions), isDefault };
       this.fault.text = await this.settings.save(filter);
       if (!this.fault.text) this.hide();
     } catch (error) {

@@ -4,17 +4,17 @@ import { Fault } from './fault.ts';
 export interface SheetSettings {
   title: string;
   /** Text of the main button. */
-  done: string;
+  doneText: string;
   finish(): void;
   cancel(): void;
 }
 
-/** A sheet with the filters of a list. It stands beside the list, on a phone over it. */
+/** A panel for the filters of a list. It is shown beside the list, and on a phone over it. */
 export class SideSheet extends Panel {
   readonly body = new Panel(h('div', { class: 'searchSheet-body' }));
   private readonly fault: Fault;
 
-  constructor({ title, done, finish, cancel }: SheetSettings) {
+  constructor({ title, doneText, finish, cancel }: SheetSettings) {
     super(h('section', { class: 'searchSheet', 'aria-label': title }));
     const button = (text: string, style: string, press: () => void) =>
       h('button', { type: 'button', class: style, onclick: press }, text);
@@ -24,8 +24,8 @@ export class SideSheet extends Panel {
         { class: 'contentHeaderPopup' },
         button('Cancel', 'cancelButton icon-cancel', cancel),
         h('h2', { class: 'popupTitle', tabindex: -1 }, title),
-        button(done, 'doneButton icon-tick', () => {
-          this.tell('');
+        button(doneText, 'doneButton icon-tick', () => {
+          this.showFault('');
           finish();
         }),
       ),
@@ -46,7 +46,8 @@ export class SideSheet extends Panel {
     this.element.querySelector<HTMLElement>('.popupTitle')!.focus();
   }
 
-  tell(fault: string): void {
+  /** Shows a message about a wrong entry; an empty one removes it. */
+  showFault(fault: string): void {
     this.fault.text = fault;
   }
 }

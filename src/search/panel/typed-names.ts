@@ -1,13 +1,14 @@
 import { whileBusy } from '../../base/index.ts';
 import type { FieldHost, InputField } from '../../widgets/index.ts';
 
-/** Lookup inputs, in which the user may type a name instead of picking a record. */
+/** The lookup inputs of a form. The user may type a name in them instead of picking a record. */
 export class TypedNames {
   private readonly inputs = new Set<InputField>();
-  private finding: Promise<unknown> = Promise.resolve();
+  /** Ends when all searches for typed names have ended. */
+  private searches: Promise<unknown> = Promise.resolve();
 
   readonly findRecord: NonNullable<FieldHost['findRecord']> = (_name, _rowId, find) => {
-    this.finding = Promise.all([this.finding, find(new AbortController().signal)]);
+    this.searches = Promise.all([this.searches, find(new AbortController().signal)]);
   };
 
   add(input: InputField): void {
@@ -15,12 +16,12 @@ export class TypedNames {
     input.onDispose(() => this.inputs.delete(input));
   }
 
-  /** Finds the records of typed names. If a name fits none or several, focuses its field and returns false. */
-  async settle(): Promise<boolean> {
+  /** Finds the records of typed names. If a name fits no record or several, focuses its input and returns false. */
+  async findRecords(): Promise<boolean> {
     for (const input of this.inputs) input.commit();
-    await whileBusy(() => this.finding);
-    const wrong = [...this.inputs].find(({ error }) => error);
-    wrong?.control.focus();
-    return !wrong;
+    await whileBusy(() => this.searches);
+    const invalidInput = [...this.inputs].find(({ error }) => error);
+    invalidInput?.control.focus();
+    return !invalidInput;
   }
 }

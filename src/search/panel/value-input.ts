@@ -44,17 +44,17 @@ export interface ValueInputSettings {
   multiple?: boolean;
   /** The input is added here if its value comes from a lookup. */
   names: TypedNames;
-  /** Only a part of the value is wanted. */
+  /** The user enters only a part of the value, so the input offers no values to choose. */
   isPart?: boolean;
   changed(value: string): void;
 }
 
-let inputs = 0;
+let inputCount = 0;
 
-/** An input for a value to search for: from the column's options, from its lookup, or by its type. */
+/** Creates the input for a value to search for. It depends on the column: its options, its lookup or its type. */
 export function createValueInput(settings: ValueInputSettings): InputField {
   const { details, column, type, label, value = '', multiple, isPart, names, changed } = settings;
-  const fieldId = `Search1.${++inputs}.${column}`;
+  const fieldId = `Search1.${++inputCount}.${column}`;
   const note = h('small', { class: 'searchValue-name' });
   const host = Object.assign(
     new FieldValues([[fieldId, value]], () => changed(host.getValue(fieldId))),
@@ -71,7 +71,7 @@ export function createValueInput(settings: ValueInputSettings): InputField {
   if (type.startsWith('date')) return new VeltoDateBox(base);
   const definition = details.pophelps.get(column);
   if (definition) {
-    const field = new LookupField({ ...base, ...lookupOf(details, column, definition) });
+    const field = new LookupField({ ...base, ...lookupOf(details, column, definition), isAlwaysLookedUp: true });
     if (!multiple) field.element.append(note);
     names.add(field);
     return field;

@@ -6,20 +6,21 @@ import { conditionsTitle, type SettingsStore } from '../model/settings.ts';
 import { Fault } from '../panel/fault.ts';
 import { FilterPopup } from '../panel/filter-popup.ts';
 
-/** Messages for the server's reasons to refuse a filter. */
+/** Messages for the codes by which the server refuses a filter. */
 const refusals: Record<string, string> = {
   Exist: 'Filter Already Exits',
   columnExist: 'Filter is already created for this column',
 };
 
-async function addFilter(store: SettingsStore, formNo: number, told: Record<string, string>): Promise<string> {
+/** Adds a quick filter on the server. Returns a message if it is refused, or an empty text. */
+async function addFilter(store: SettingsStore, formNo: number, parameters: Record<string, string>): Promise<string> {
   // A colon separates the names when several filters are removed together.
-  if (told.FILTER_NAME?.includes(':')) return 'A name cannot hold ":".';
-  const refusal = await store.change('ADD_QUICK_FLTR_DTL', { FORM_NO: formNo, ...told });
+  if (parameters.FILTER_NAME?.includes(':')) return 'A name cannot hold ":".';
+  const refusal = await store.change('ADD_QUICK_FLTR_DTL', { FORM_NO: formNo, ...parameters });
   return refusal && (refusals[refusal] ?? refusal);
 }
 
-/** Names a column whose values the panel is to offer. */
+/** Popup in which the user adds a quick filter: a column whose values the smart filter offers. */
 class ColumnFilterPopup extends EntryPopup {
   private readonly values: FieldValues;
   private readonly fault = new Fault(this.element);
@@ -33,10 +34,10 @@ class ColumnFilterPopup extends EntryPopup {
     const fields = (details.getLayout(formNo)?.fields ?? []).filter(({ visible, label }) => visible && label);
     const name = { fieldId: 'Filter.1.name', label: 'Filter Name', maxLength: 20 };
     // The filter is named after the chosen column until the user types another name.
-    const isTyped = () => this.told('name') && !fields.some(({ label }) => label === this.told('name'));
+    const isTyped = () => this.getEntry('name') && !fields.some(({ label }) => label === this.getEntry('name'));
     this.values = new FieldValues([['Filter.1.choice', 'many']], (fieldId) => {
       if (fieldId !== 'Filter.1.column' || isTyped()) return;
-      this.values.set(name.fieldId, fields.find((field) => field.name === this.told('column'))?.label ?? '');
+      this.values.set(name.fieldId, fields.find((field) => field.name === this.getEntry('column'))?.label ?? '');
       nameBox.refresh();
     });
     const host = this.values;
@@ -53,24 +54,28 @@ class ColumnFilterPopup extends EntryPopup {
     body.add(new ListField({ fieldId: 'Filter.1.choice', host, label: 'Choose', options: choices }));
   }
 
-  private told(name: string): string {
+  private getEntry(name: string): string {
     return this.values.getValue(`Filter.1.${name}`).trim();
   }
 
-  private get missing(): string {
-    const name = this.told('name');
-    if (!this.told('column')) return 'Please Select Column Name';
+  private get entryFault(): string {
+    const name = this.getEntry('name');
+    if (!this.getEntry('column')) return 'Please Select Column Name';
     if (!name) return 'FilterName Is Empty !';
     return name.toLowerCase() === conditionsTitle.toLowerCase() ? refusals.Exist! : '';
   }
 
-  protected override take(): void {}
+  protected override submit(): void {}
 
   protected override finish(): void {
-    this.fault.text = this.missing;
+    this.fault.text = this.entryFault;
     if (this.fault.text) return;
-    const told = { FILTER_NAME: this.told('name'), EXPR_VALUE: this.told('column'), FILTER_GUI: this.told('choice') };
-    addFilter(this.store, this.list.formNo, { ...told, FILTER_TYPE: 'C', DEFAULT_OPT: 'N' }).then(
+    const parameters = {
+      FILTER_NAME: this.getEntry('name'),
+      EXPR_VALUE: this.getEntry('column'),
+      FILTER_GUI: this.getEntry('choice'),
+    };
+    addFilter(this.store, this.list.formNo, { ...parameters, FILTER_TYPE: 'C', DEFAULT_OPT: 'N' }).then(
       (refusal) => {
         this.fault.text = refusal;
         if (!refusal) this.hide();
@@ -82,19 +87,19 @@ class ColumnFilterPopup extends EntryPopup {
 
 /**
  * Lets the user add a filter by a column, or by an expression. The server only knows expressions for the first form.
- * `enabled` gets the name of an expression that applies from now on.
+ * `onEnabled` is called with the name of a new expression that applies at once.
  */
 export function offerNewFilter(
   list: RowList,
   store: SettingsStore,
-  enabled: (name: string) => void,
+  onEnabled: (name: string) => void,
   anchor: Element,
 ): void {
   if (list.formNo !== 1) return new ColumnFilterPopup(list, store).show();
   const openExpression = () =>
     new FilterPopup({
       details: list.details,
-      mayAsk: false,
+      allowsPrompts: false,
       save: async ({ name, expression, isDefault }) => {
         const refusal = await addFilter(store, list.formNo, {
           FILTER_NAME: name,
@@ -103,7 +108,7 @@ export function offerNewFilter(
           FILTER_GUI: '',
           DEFAULT_OPT: isDefault ? 'Y' : 'N',
         });
-        if (!refusal && isDefault) enabled(name);
+        if (!refusal && isDefault) onEnabled(name);
         return refusal;
       },
     }).show();

@@ -4,21 +4,21 @@ import { h, icon, VeltoAlertBox } from '../../kit/index.ts';
 import { failureText } from '../../net/index.ts';
 import type { FeedRow, RowList } from '../../objects/index.ts';
 import { offerOptions } from '../../widgets/index.ts';
-import { nothing, valuesOf, type Selection } from '../model/selection.ts';
+import { emptySelection, valuesOf, type Selection } from '../model/selection.ts';
 import { conditionsTitle, type SettingsStore } from '../model/settings.ts';
 import { SideSheet } from '../panel/side-sheet.ts';
 import { offerNewFilter } from './add-filter.ts';
 
-/** Number of values of a column that show at first. */
-const firstValues = 8;
+/** Number of a column's values that are shown before the user presses "Show all". */
+const shortLength = 8;
 
 export interface SmartFilterSettings {
   list: RowList;
   store: SettingsStore;
   selection: Selection;
-  /** The rows are records, which carry tags. */
+  /** The rows are records, which can have tags. */
   hasTags: boolean;
-  /** Runs with every tick: the list beside the panel follows at once. */
+  /** Called after every change, so that the list beside the panel is filtered at once. */
   changed(selection: Selection): void;
   closed(): void;
 }
@@ -29,21 +29,22 @@ interface Choice {
   isChosen: boolean;
   choose(isChosen: boolean): void;
 }
+/** A group of choices under a title: the values of a column, or all expressions. */
 interface Block {
   title: string;
   choices: readonly Choice[];
   chooseAll(isChosen: boolean): void;
   options: Record<string, () => unknown>;
   /** Only one of the choices can be ticked. */
-  isOne?: boolean;
+  isSingleChoice?: boolean;
 }
 
-/** Filters the loaded rows on the device: by values of columns, expressions, tags, and words. */
+/** Panel of the smart filter. It filters loaded rows by values of columns, expressions, tags and words. */
 export class SmartFilterHandler extends SideSheet {
   private selection: Selection;
   private rows: readonly FeedRow[] = [];
-  /** Columns that show all their values. */
-  private readonly opened = new Set<string>();
+  /** Titles of the blocks that show all their choices. */
+  private readonly expandedTitles = new Set<string>();
   private readonly box = h('input', {
     type: 'search',
     class: 'searchboxinput findboxinput',
@@ -58,7 +59,7 @@ export class SmartFilterHandler extends SideSheet {
   constructor(private readonly settings: SmartFilterSettings) {
     super({
       title: 'Smart Filter',
-      done: 'Done',
+      doneText: 'Done',
       finish: settings.closed,
       cancel: () => {
         settings.changed(settings.selection);
@@ -86,11 +87,11 @@ export class SmartFilterHandler extends SideSheet {
       ),
     );
     this.onDispose(settings.store.events.on('change', () => this.draw()));
-    this.follow();
+    this.updateRows();
   }
 
-  /** Redraws the values if the list has other rows. Otherwise they stay, so that a ticked one keeps its place. */
-  follow(): void {
+  /** Redraws the choices if the list has other rows. Otherwise they stay, so that a ticked value does not move. */
+  updateRows(): void {
     const { rows } = this.settings.list;
     if (this.rows.length && rows.length === this.rows.length && rows.every((row, at) => row === this.rows[at])) return;
     this.rows = rows;
@@ -104,14 +105,14 @@ export class SmartFilterHandler extends SideSheet {
 
   private clearFltrSelection(): void {
     this.box.value = '';
-    this.change(nothing);
+    this.change(emptySelection);
     this.draw();
   }
 
   private draw(): void {
     const { filters } = this.settings.store.settings;
-    const ofColumns = filters.filter(({ type, formNo }) => type === 'C' && formNo === this.settings.list.formNo);
-    const parts = [this.drawTags(), this.drawConditions(), ...ofColumns.map((filter) => this.drawColumn(filter))];
+    const columnFilters = filters.filter(({ type, formNo }) => type === 'C' && formNo === this.settings.list.formNo);
+    const parts = [this.drawTags(), this.drawConditions(), ...columnFilters.map((filter) => this.drawColumn(filter))];
     this.blocks.replaceChildren(...parts.filter((part) => part !== null));
   }
 
@@ -167,16 +168,16 @@ export class SmartFilterHandler extends SideSheet {
   private drawColumn(filter: QuickFilter): HTMLElement {
     const { column, name, choice } = filter;
     const { details, formNo } = this.settings.list;
-    const chosenNow = () => this.selection.values[column] ?? [];
+    const getChosen = () => this.selection.values[column] ?? [];
     const setValues = (values: readonly string[]) =>
       this.change({ values: { ...this.selection.values, [column]: values } });
-    const offered = valuesOf(column, this.rows, chosenNow(), (one) => details.getOptions(formNo, one));
+    const offered = valuesOf(column, this.rows, getChosen(), (one) => details.getOptions(formNo, one));
     const choices = offered.map(({ value, text, count }) => ({
       text,
       count,
-      isChosen: chosenNow().includes(value),
+      isChosen: getChosen().includes(value),
       choose: (isChosen: boolean) => {
-        const others = choice === 'one' ? [] : chosenNow().filter((other) => other !== value);
+        const others = choice === 'one' ? [] : getChosen().filter((other) => other !== value);
         setValues(isChosen ? [...others, value] : others);
       },
     }));
@@ -186,34 +187,34 @@ export class SmartFilterHandler extends SideSheet {
       'Save Values': () =>
         this.tryChange('UPD_QUICK_FLTR_OPT_DTL', {
           FILTER_NAME: name,
-          FILTER_VALS: chosenNow().map((value) => `${value}~~`).join(''), // prettier-ignore
+          FILTER_VALS: getChosen().map((value) => `${value}~~`).join(''), // prettier-ignore
         }),
     };
     const chooseAll = (isChosen: boolean) => setValues(isChosen ? offered.map(({ value }) => value) : []);
-    return this.drawBlock({ title: name, choices, chooseAll, options, isOne: choice === 'one' });
+    return this.drawBlock({ title: name, choices, chooseAll, options, isSingleChoice: choice === 'one' });
   }
 
-  private drawBlock({ title, choices, chooseAll, options, isOne = false }: Block): HTMLElement {
-    const isLong = choices.length > firstValues + 1 && !this.opened.has(title);
-    const shown = isLong ? choices.filter(({ isChosen }, at) => at < firstValues || isChosen) : choices;
+  private drawBlock({ title, choices, chooseAll, options, isSingleChoice = false }: Block): HTMLElement {
+    const isLong = choices.length > shortLength + 1 && !this.expandedTitles.has(title);
+    const shown = isLong ? choices.filter(({ isChosen }, at) => at < shortLength || isChosen) : choices;
     const boxes = shown.map(({ isChosen, choose }) => {
-      const box = h('input', { type: isOne ? 'radio' : 'checkbox', name: title, checked: isChosen });
+      const box = h('input', { type: isSingleChoice ? 'radio' : 'checkbox', name: title, checked: isChosen });
       box.addEventListener('change', () => {
         choose(box.checked);
-        followAll();
+        updateAllBox();
       });
       return box;
     });
-    const all = h('input', { type: 'checkbox' });
-    const followAll = () => {
-      all.checked = boxes.every(({ checked }) => checked);
-      all.indeterminate = !all.checked && boxes.some(({ checked }) => checked);
+    const allBox = h('input', { type: 'checkbox' });
+    const updateAllBox = () => {
+      allBox.checked = boxes.every(({ checked }) => checked);
+      allBox.indeterminate = !allBox.checked && boxes.some(({ checked }) => checked);
     };
-    all.addEventListener('change', () => {
-      for (const box of boxes) box.checked = all.checked;
-      chooseAll(all.checked);
+    allBox.addEventListener('change', () => {
+      for (const box of boxes) box.checked = allBox.checked;
+      chooseAll(allBox.checked);
     });
-    followAll();
+    updateAllBox();
     const row = (box: HTMLElement, text: string, count?: number) =>
       h(
         'label',
@@ -222,17 +223,17 @@ export class SmartFilterHandler extends SideSheet {
         h('span', {}, text),
         ...(count === undefined ? [] : [h('small', {}, String(count))]),
       );
-    const more = () => {
-      this.opened.add(title);
+    const showAll = () => {
+      this.expandedTitles.add(title);
       this.draw();
     };
     return h(
       'div',
       { class: 'quickFilterScrlPnl', role: 'group', 'aria-label': title },
       h('div', { class: 'quickFilterHdr' }, h('h3', {}, title), this.drawOptionsButton(title, options)),
-      ...(isOne || isLong || boxes.length < 2 ? [] : [row(all, 'All')]),
+      ...(isSingleChoice || isLong || boxes.length < 2 ? [] : [row(allBox, 'All')]),
       ...shown.map(({ text, count }, at) => row(boxes[at]!, text, count)),
-      ...(isLong ? [h('button', { type: 'button', onclick: more }, `Show all ${choices.length}`)] : []),
+      ...(isLong ? [h('button', { type: 'button', onclick: showAll }, `Show all ${choices.length}`)] : []),
     );
   }
 
@@ -257,24 +258,28 @@ export class SmartFilterHandler extends SideSheet {
     try {
       await this.settings.store.change(action, { FORM_NO: this.settings.list.formNo, ...more });
     } catch (error) {
-      this.tell(failureText(error));
+      this.showFault(failureText(error));
     }
   }
 
   private async remove(names: string): Promise<void> {
-    const sure = await VeltoAlertBox.getInstance().showConfirm('Do you want to remove filter?', 'Message', 'Remove');
-    if (!sure) return;
+    const isConfirmed = await VeltoAlertBox.getInstance().showConfirm(
+      'Do you want to remove filter?',
+      'Message',
+      'Remove',
+    );
+    if (!isConfirmed) return;
     await this.tryChange('REMOVE_QUICK_FLTR_DTL', { FILTER_NAME: names });
-    // The list shows the rows that the removed filter has hidden.
+    // Applies the selection again, so that the rows appear which the removed filter has hidden.
     this.change({});
   }
 
   /** Removes the ticked expressions. */
   private async removeConditions(): Promise<void> {
     const { conditions } = this.selection;
-    if (!conditions.length) return this.tell('Please select filter to remove');
+    if (!conditions.length) return this.showFault('Please select filter to remove');
     await this.remove(conditions.map((name) => `:${name}`).join(''));
-    const left = this.settings.store.settings.filters.map(({ name }) => name);
-    this.change({ conditions: conditions.filter((name) => left.includes(name)) });
+    const remainingNames = this.settings.store.settings.filters.map(({ name }) => name);
+    this.change({ conditions: conditions.filter((name) => remainingNames.includes(name)) });
   }
 }

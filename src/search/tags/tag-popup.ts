@@ -26,16 +26,16 @@ class TagEditor extends EntryPopup {
     body.element.append(...rows);
   }
 
-  private get missing(): string {
+  private get entryFault(): string {
     const texts = this.boxes.map(([, box]) => box.value.trim());
     if (texts.some((text) => !text)) return 'Every tag needs a description.';
     return texts.some((text) => /[,:]/.test(text)) ? 'A description cannot hold "," or ":".' : '';
   }
 
-  protected override take(): void {}
+  protected override submit(): void {}
 
   protected override finish(): void {
-    this.fault.text = this.missing;
+    this.fault.text = this.entryFault;
     if (this.fault.text) return;
     const changed = this.boxes.filter(([tag, box]) => box.value.trim() !== tag.description);
     if (!changed.length) return this.hide();
@@ -47,7 +47,7 @@ class TagEditor extends EntryPopup {
   }
 }
 
-/** Sets tags on records and takes them away, each at once. */
+/** Popup that sets and removes tags of the selected records. Each tick is sent at once. */
 export class TagHandler {
   private readonly popup = new VeltoPopupPanel(false, false, '', true);
   private readonly note = h('p', { class: 'searchHint', role: 'status' });

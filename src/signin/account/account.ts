@@ -19,7 +19,7 @@ export const account = {
   loggedOutOffline: false,
   /** Id of a user whose stored password the server has refused. The next form tells him that it has changed. */
   changedPasswordOf: '',
-  /** The user signs in by a code although he has a PIN. */
+  /** The user signs in by a one-time code, although he has a PIN. */
   needsCode: false,
   /** He has forgotten his PIN, and chooses a new one after the sign-in by a code. */
   isPinForgotten: false,
@@ -27,15 +27,15 @@ export const account = {
   connection: emptyConnection(),
 };
 
-/** Names the stored logout that the server has not heard of. The first page looks for it before its code loads. */
-export const untoldLogoutName = 'untoldLogout';
+/** Name of the stored logout that the server does not know of yet. The first page reads it without the code for it. */
+export const pendingLogoutName = 'untoldLogout';
 
 export const isHostedLogin = (): boolean => equalsIgnoreCase(account.marker, 'Login:True');
 
-/** Whether users sign in by codes: they have no password of their own. */
+/** Whether users of this app sign in by one-time codes instead of passwords. */
 export const isCodeLogin = (): boolean => Boolean(VeltoConstants.codeLoginHost);
 
-/** Opens the sign-in by a code that is sent to the phone. Null if the page isn't set up for it. */
+/** Opens the sign-in by a one-time code, which is sent to the phone. Returns null if the app isn't set up for it. */
 export function openOneTimePassword(startKey = ''): Promise<AppScreen> | null {
   const { codeLoginHost } = VeltoConstants;
   if (!codeLoginHost) return null;
@@ -48,7 +48,7 @@ export const badServer = 'Please check server credentials or contact Administrat
 export const serverSilent = 'The server cannot be reached. Please check your network, or try again later.';
 export const passwordHasChanged = 'Your password has changed. Please enter the new one.';
 
-/** Stops a sign-in. The form shows the message, below the field if one is named. */
+/** Stops a sign-in. The form shows the message, below the field if one is named. It is empty if the user cancelled. */
 export class SignInRefused extends Error {
   constructor(
     message = '',
@@ -58,5 +58,5 @@ export class SignInRefused extends Error {
   }
 }
 
-/** The server has not answered, so the password was neither taken nor refused. */
+/** The server has not answered, so the password was neither accepted nor refused. */
 export class ServerOutOfReach extends SignInRefused {}

@@ -12,7 +12,7 @@ export interface StoredConnectionRecord {
   /** Label of the application, "SFA [Sales Force Automation]" for instance. */
   curDescrLable: string;
   curAppDesc: string;
-  /** "0": online only. */
+  /** "0" or empty if the application only works online. */
   appConnOpt: string;
   selectedSiteCode: string;
   selectedSiteDescr: string;
@@ -35,7 +35,7 @@ export const emptyConnection = (): StoredConnectionRecord => ({
   selectedDeviceType: '',
 });
 
-/** Patterns of dates, as the server has told them last. */
+/** The server's patterns of dates, as of the last sign-in. */
 export const dateFormat = deviceValue('APPL_DATE_FORMAT');
 export const dateTimeFormat = deviceValue('APPL_DATETIME_FORMAT');
 
@@ -64,12 +64,12 @@ export function retrieveMap(text: string): StoredConnectionRecord {
   return { ...emptyConnection(), ...Object.fromEntries(entries) };
 }
 
-/** Names of the stored connections: one for each application. */
-export const connectionKeys = async (): Promise<string[]> =>
+/** Names under which connections are stored: `h:NAME` for each application. */
+export const listConnectionKeys = async (): Promise<string[]> =>
   (await storedNames()).filter((name) => name.startsWith('h:'));
 
 export const readConnections = async (names?: string[]): Promise<StoredConnectionRecord[]> =>
-  Promise.all((names ?? (await connectionKeys())).map(async (name) => retrieveMap(await deviceValue(name).read())));
+  Promise.all((names ?? (await listConnectionKeys())).map(async (name) => retrieveMap(await deviceValue(name).read())));
 
 /** `h:NAME` holds the connection of an application's last user. Each user has one of his own beside it. */
 const ownName = (userId: string, application: string) => `${userId}_h:${application}`;
@@ -120,16 +120,16 @@ export async function enterConnection(record: StoredConnectionRecord): Promise<v
 /** First part of the storage keys that belong to one connection. */
 export const connectionPrefix = ({ selectedAppName }: StoredConnectionRecord): string => `/h:${selectedAppName}./`;
 
-/** Name of the connection's password in the device's secure store. Only its digest is stored. */
+/** Name in the device's secure store under which the digest of the connection's password is stored. */
 export const keptPasswordName = ({ selectedAppName, curUser }: StoredConnectionRecord): string =>
   `h:${selectedAppName}_${curUser}`;
-/** "1" if the user wants his password kept, "0" if he does not. */
-export const keepsPassword = (userId: string): DeviceValue => deviceValue(`${userId}_isPasswordStore`);
+/** The user's answer whether the device may store his password: "1" yes, "0" no; nothing if he was not asked. */
+export const passwordChoice = (userId: string): DeviceValue => deviceValue(`${userId}_isPasswordStore`);
 
 /** Stores the current password for this connection. Rejects if the phone's secure store fails. */
 export async function keepPassword(record: StoredConnectionRecord): Promise<void> {
-  await keepsPassword(record.curUser).keep('1');
   await nativeShell.writeSecret(keptPasswordName(record), VeltoConstants.currentPassword);
+  await passwordChoice(record.curUser).keep('1');
 }
 
 const counter = deviceValue('counter');
@@ -137,18 +137,18 @@ const readCounter = async () => Number.parseInt(await counter.read(), 10) || 0;
 
 export const countSignIn = async (): Promise<unknown> => counter.keep(String((await readCounter()) + 1));
 
-/** At the second start of the app a kept password signs the user in without a question. */
+/** At the second start of the app the stored password signs the user in without a question. */
 export const isSecondStart = async (): Promise<boolean> => (await readCounter()) === 1;
 
 const storedBuild = (record: StoredConnectionRecord) => deviceValue(`${connectionPrefix(record)}BUILD_NO`);
 
 /** Whether a server of the connection has another build than before, so that its cached answers must go. */
 async function checkBuildVersion(build: string, record: StoredConnectionRecord): Promise<boolean> {
-  const before = (await storedBuild(record).read()).trim();
-  return build !== '' && before !== '' && !equalsIgnoreCase(build, before);
+  const oldBuild = (await storedBuild(record).read()).trim();
+  return build !== '' && oldBuild !== '' && !equalsIgnoreCase(build, oldBuild);
 }
 
-/** Address of the server that a user has signed in to last. */
+/** Address of the server at which a user has signed in last. */
 export const usedServer = (userId: string): DeviceValue => deviceValue(`${userId}IP`);
 
 /** Stores the connection at the end of a sign-in, and makes it the current one. */
@@ -162,7 +162,7 @@ export async function storeConnection(record: StoredConnectionRecord, buildNumbe
   await countSignIn();
   await usedServer(record.curUser).keep(record.currhostUrl);
   // Without a stored password the user types it next time.
-  if ((await keepsPassword(record.curUser).read()) === '1')
+  if ((await passwordChoice(record.curUser).read()) === '1')
     await keepPassword(record).catch((error) => writeLog(`The password is not kept: ${messageOf(error)}`));
   await enterConnection(record);
 }

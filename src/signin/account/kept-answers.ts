@@ -13,8 +13,8 @@ import { deviceValue, storedNames } from '../../storage/index.ts';
 const secretName = 'offlineSignInKey';
 
 async function deviceSecret(): Promise<Uint8Array> {
-  const known = await nativeShell.readSecret(secretName);
-  if (known) return hexToBytes(known);
+  const storedSecret = await nativeShell.readSecret(secretName);
+  if (storedSecret) return hexToBytes(storedSecret);
   const secret = crypto.getRandomValues(new Uint8Array(32));
   await nativeShell.writeSecret(secretName, bytesToHex(secret));
   return secret;
@@ -28,44 +28,44 @@ const credentialName = (userId: string, verifier: string) =>
   `${passwordPart(userId, verifier)}action=MVLOGIN&isSHA256Appld=true&conApplNm=${VeltoConstants.conApplNm}`;
 
 /** Names of the user's stored answers. The letter case of his name doesn't matter. */
-async function keysOf(userId: string): Promise<string[]> {
+async function answerNames(userId: string): Promise<string[]> {
   const start = `${userPart(userId)}&PASSWORD=`.toLowerCase();
   return (await storedNames()).filter((name) => name.toLowerCase().startsWith(start));
 }
 
 /** Stores the answer of an online sign-in, and removes those of earlier passwords. */
-async function keep(userId: string, answer: string): Promise<void> {
+async function storeAnswer(userId: string, answer: string): Promise<void> {
   const verifier = await verifierOf(VeltoConstants.currentPassword);
-  for (const key of await keysOf(userId))
+  for (const key of await answerNames(userId))
     if (!key.startsWith(passwordPart(userId, verifier))) await deviceValue(key).remove();
   await deviceValue(`${userPart(userId)}&conApplNm=${VeltoConstants.conApplNm}`).keep('');
   await deviceValue(credentialName(userId, verifier)).keep(answer);
 }
 
-/** If the device has no room for the answer, the next sign-in needs a network too. */
+/** Stores the answer of an online sign-in. If the device has no room for it, the next sign-in needs a network too. */
 export const keepAnswer = (userId: string, answer: string): Promise<void> =>
-  keep(userId, answer).catch((error) => writeLog(`No sign-in without a network: ${messageOf(error)}`));
+  storeAnswer(userId, answer).catch((error) => writeLog(`No sign-in without a network: ${messageOf(error)}`));
 
 /** Removes the answer to a sign-in with the current password, which the server refuses by now. */
 export async function forgetAnswer(userId: string): Promise<void> {
   const start = passwordPart(userId, await verifierOf(VeltoConstants.currentPassword)).toLowerCase();
-  for (const key of await keysOf(userId)) if (key.toLowerCase().startsWith(start)) await deviceValue(key).remove();
+  for (const key of await answerNames(userId)) if (key.toLowerCase().startsWith(start)) await deviceValue(key).remove();
 }
 
 /** Whether the user has signed in on this device before. */
-export const hasAnswers = async (userId: string): Promise<boolean> => (await keysOf(userId)).length > 0;
+export const hasAnswers = async (userId: string): Promise<boolean> => (await answerNames(userId)).length > 0;
 
-/** Null if the user has never signed in with this password. */
+/** Finds the answer to a sign-in with the current password. Null if there was none on this device. */
 export async function findAnswer(userId: string): Promise<string | null> {
   const start = passwordPart(userId, await verifierOf(VeltoConstants.currentPassword)).toLowerCase();
-  const key = (await keysOf(userId)).find((known) => known.toLowerCase().startsWith(start));
+  const key = (await answerNames(userId)).find((name) => name.toLowerCase().startsWith(start));
   return key === undefined ? null : deviceValue(key).find();
 }
 
 /** After a password change: moves the stored answers to keys made from the new password. */
 export async function moveAnswers(userId: string, digest: string): Promise<void> {
   const verifier = await verifierOf(digest);
-  for (const key of await keysOf(userId)) {
+  for (const key of await answerNames(userId)) {
     const answer = await deviceValue(key).read();
     await deviceValue(key).remove();
     await deviceValue(key.replace(/&PASSWORD=[0-9a-f]*&/, `&PASSWORD=${verifier}&`)).keep(answer);

@@ -11,14 +11,14 @@ import {
 } from '../../net/index.ts';
 import { askWithoutSession } from '../../net/signin/index.ts';
 import { deviceValue } from '../../storage/index.ts';
-import { account, untoldLogoutName } from './account.ts';
+import { account, pendingLogoutName } from './account.ts';
 import { countSignIn } from './connections.ts';
 import { logoutPath } from './requests.ts';
 
-/** Signs the user out. If the server can't be reached, it is told later. */
+/** Signs the user out. If the server can't be reached, it gets the logout later. */
 export async function logoutUser(): Promise<void> {
   const state = VeltoGlobal.getInstance();
-  if (await isNetworkPoor()) return leaveUntold();
+  if (await isNetworkPoor()) return leaveWithoutServer();
   const parameters = { CURRENT_GEO_POS: VeltoConstants.currentGeoPos, BATTERY_STATUS: state.batteryStatus };
   try {
     await whileBusy(() => askSuite({ servlet: logoutPath, parameters, quiet: true }));
@@ -26,15 +26,15 @@ export async function logoutUser(): Promise<void> {
     leave();
   } catch (error) {
     writeLog(`RequestException : ${messageOf(error)}`);
-    const isUntold = error instanceof SuiteFailure && ['network', 'answer'].includes(error.reason);
+    const isUnanswered = error instanceof SuiteFailure && ['network', 'answer'].includes(error.reason);
     // A page that the server hosts would let the next person into the old session, so the user must stay until it has
     // ended.
-    if (isUntold && !state.isHostedMode()) leaveUntold();
+    if (isUnanswered && !state.isHostedMode()) leaveWithoutServer();
     else tellFailure(error);
   }
 }
 
-/** Ends the session on the device after a logout. The next sign-in never happens without a question. */
+/** Ends the session on the device. It counts as a sign-in, so that the next one is not automatic (`isSecondStart`). */
 function leave(): void {
   void countSignIn();
   VeltoGlobal.getInstance().setSignedIn(false);
@@ -43,37 +43,37 @@ function leave(): void {
   redirectToLoginPage();
 }
 
-interface UntoldLogout {
+interface PendingLogout {
   userId: string;
   hostUrl: string;
 }
 
-/** A logout that the server has not heard of. It outlives a restart of the app, as the server's session does. */
-const storedLogout = deviceValue(untoldLogoutName);
-const findUntold = () => storedLogout.json<UntoldLogout | null>(null);
-let telling: Promise<void> | undefined;
+/** A logout that the server does not know of yet. It is stored, because the server's session outlives the app. */
+const storedLogout = deviceValue(pendingLogoutName);
+const findPending = () => storedLogout.json<PendingLogout | null>(null);
+let sending: Promise<void> | undefined;
 
 /** Signs the user out on the device, and tells the server later. */
-function leaveUntold(): void {
-  const untold: UntoldLogout = { userId: VeltoConstants.userId, hostUrl: getHostUrl() };
-  void storedLogout.keep(JSON.stringify(untold));
+function leaveWithoutServer(): void {
+  const logout: PendingLogout = { userId: VeltoConstants.userId, hostUrl: getHostUrl() };
+  void storedLogout.keep(JSON.stringify(logout));
   account.loggedOutOffline = true;
   leave();
-  tellLater();
+  retryLogout();
 }
 
 /** Tells the server of the logout as soon as it can be reached. */
-function tellLater(): void {
-  const timer = setInterval(() => tellAgain(), 60_000);
-  const tellAgain = () => {
-    if (findUntold()) return void tellLogout();
+function retryLogout(): void {
+  const timer = setInterval(() => retry(), 60_000);
+  const retry = () => {
+    if (findPending()) return void sendPendingLogout();
     clearInterval(timer);
-    window.removeEventListener('online', tellAgain);
+    window.removeEventListener('online', retry);
   };
-  window.addEventListener('online', tellAgain);
+  window.addEventListener('online', retry);
 }
 
-async function logoutConnection({ userId, hostUrl }: UntoldLogout): Promise<void> {
+async function logoutConnection({ userId, hostUrl }: PendingLogout): Promise<void> {
   const hasNewSession = VeltoGlobal.getInstance().isSignedIn();
   // The server has replaced the old session by that of the user who is signed in now.
   if (!hasNewSession) await askWithoutSession(`${hostUrl}/tarvex/${logoutPath}`);
@@ -82,23 +82,23 @@ async function logoutConnection({ userId, hostUrl }: UntoldLogout): Promise<void
 }
 
 /** Tells the server of an earlier logout, if it hasn't heard of it. Never fails. */
-function tellLogout(): Promise<void> {
-  const untold = findUntold();
-  telling ??= (untold ? logoutConnection(untold) : Promise.resolve())
+function sendPendingLogout(): Promise<void> {
+  const logout = findPending();
+  sending ??= (logout ? logoutConnection(logout) : Promise.resolve())
     .catch((error) => writeLog(`Error in logout process${messageOf(error)}`))
-    .finally(() => (telling = undefined));
-  return telling;
+    .finally(() => (sending = undefined));
+  return sending;
 }
 
 /** Tells the server of a logout from before the start of the app. */
 export function resumeLogout(): void {
-  tellLater();
-  void tellLogout();
+  retryLogout();
+  void sendPendingLogout();
 }
 
 /** Called before a sign-in: a logout that reached the server later would end the new session. */
 export async function finishLogout(): Promise<void> {
-  await tellLogout();
+  await sendPendingLogout();
   await storedLogout.remove();
 }
 

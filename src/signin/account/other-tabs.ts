@@ -18,17 +18,20 @@ const currentSession = (): Session => ({
   work: `${VeltoConstants.conApplNm} ${account.connection.selectedSiteCode}`,
 });
 
-/** From now on the server would answer this tab's requests for another user, application or site. */
+/**
+ * Signs this tab out after a sign-in in another one: the server would answer its requests for the other user,
+ * application or site.
+ */
 async function endSession({ userId, userName }: Session): Promise<void> {
   const isAnother = userId !== currentSession().userId;
   redirectToLoginPage();
-  const who = isAnother ? `${userName} has signed in` : 'You have signed in to another application or site';
-  await VeltoAlertBox.getInstance().showAlert(`${who} in another window of this browser. Please sign in again here.`);
+  const event = isAnother ? `${userName} has signed in` : 'You have signed in to another application or site';
+  await VeltoAlertBox.getInstance().showAlert(`${event} in another window of this browser. Please sign in again here.`);
 }
 
 let tabs: BroadcastChannel | undefined;
 
-function follow(): BroadcastChannel {
+function listenToTabs(): BroadcastChannel {
   const channel = new BroadcastChannel('velto-session');
   channel.onmessage = ({ data }: MessageEvent<Session>) => {
     const { hostUrl, userId, work } = currentSession();
@@ -40,9 +43,9 @@ function follow(): BroadcastChannel {
 
 /**
  * All tabs of a browser share one session with a server, so a sign-in in one tab ends the sessions of the others.
- * Called after each sign-in: tells them, and listens for theirs.
+ * Called after each sign-in: reports it to the other tabs, and listens for sign-ins there.
  */
 export function tellOtherTabs(): void {
-  tabs ??= follow();
+  tabs ??= listenToTabs();
   tabs.postMessage(currentSession());
 }

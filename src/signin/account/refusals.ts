@@ -12,7 +12,7 @@ export const approvalPending = 'This device approval is pending from admin.';
 export const isPasswordRefused = ({ status, justLockedAfter, lockedAfter }: SignInAnswer): boolean =>
   status === 'INVALID' || Boolean(justLockedAfter || lockedAfter);
 
-/** Why the server refuses the user or the device. Empty if it accepts them, or has more questions. */
+/** Returns the reason why the server refuses the user or the device; empty if it accepts them or has questions. */
 export function refusalOf(answer: SignInAnswer): string {
   if (answer.justLockedAfter)
     return `Your Password has been blocked since it was wrongly entered ${answer.justLockedAfter} times new password is sent to your email/mobile`;

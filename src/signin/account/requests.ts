@@ -18,7 +18,7 @@ import {
 } from '../../net/index.ts';
 import { account, isHostedLogin } from './account.ts';
 
-/** Empty if the phone doesn't tell it. */
+/** Returns the phone's IMEI number; the empty text if the phone doesn't give it. */
 async function getIMEINumber(): Promise<string> {
   try {
     return checkNull((await nativeShell.exec<{ imei: unknown }>('DeviceDetails', 'getDeviceIMEI')).imei);
@@ -31,7 +31,7 @@ async function getIMEINumber(): Promise<string> {
 /** Replaces a failure of the phone by an empty text, because the sign-in works without the answer. */
 const orEmpty = (answer: Promise<string>) =>
   answer.catch((error) => {
-    debugLog(`The phone does not tell about the app: ${messageOf(error)}`);
+    debugLog(`The phone gives no data about the app: ${messageOf(error)}`);
     return '';
   });
 
@@ -59,25 +59,25 @@ async function withDevice(data: Parameters, active = true): Promise<Parameters> 
   };
 }
 
-/** Address at the server that the sign-in goes to, which may be another one than that of the last connection. */
+/** Address at the server of this sign-in, which may be another one than that of the last connection. */
 export const signInAddress = (servlet: string, parameters?: Parameters): string =>
   suiteAddress(`${VeltoConstants.loginHostUrl}/tarvex/${servlet}`, parameters);
 
-/** Sends a question of the sign-in. No dialog opens: the form shows what goes wrong. */
+/** Sends a request of the sign-in. A failure is thrown without a dialog, because the form shows it. */
 const askForForm = (question: SuiteQuestion): Promise<string> =>
   whileBusy(() => askSuite({ ...question, isRepeatable: true, quiet: true, needsPosition: true }));
 
 export const ask = (servlet: string, parameters: Parameters): Promise<string> =>
   askForForm({ servlet: signInAddress(servlet), parameters });
 
-/** A POST, since passwords must not stand in an address. */
+/** Sends data to the `AuthenticateServlet`, by POST, because passwords must not be part of an address. */
 export const authenticate = (data: Parameters, query?: Parameters): Promise<string> =>
   askForForm({ servlet: signInAddress('AuthenticateServlet', query), parameters: data, method: 'POST' });
 
 export const authenticateDevice = async (data: Parameters, active?: boolean): Promise<string> =>
   authenticate(await withDevice(data, active));
 
-/** The password travels as its digest. */
+/** User id and digest of the password, as the server expects them. */
 export const credentials = (): Parameters => ({
   USER: account.userId,
   PASSWORD: VeltoConstants.currentPassword,
@@ -102,7 +102,7 @@ export function siteChoice(): Parameters {
   };
 }
 
-/** If the server answers with an error, the sign-in goes on with a default value. */
+/** Returns the answer; a default value if the server has answered with an error. Other failures are thrown. */
 export async function orElse(answer: Promise<string>, value: string): Promise<string> {
   try {
     return await answer;

@@ -10,8 +10,8 @@ import { signInAddress } from './requests.ts';
 class ForeignServer extends Error {}
 
 /**
- * Asks the server for its date formats. Throws if it is no server of the suite, but a network's sign-in page for
- * instance.
+ * Asks the server for its date formats. Throws if the answer is not from a server of the suite, but for instance from a
+ * network's sign-in page.
  */
 export async function readInfo(): Promise<ServerInfo> {
   const text = await askWithoutSession(signInAddress('WelcomeMsgServlet', { action: 'GET_SERVER_INFO' }));

@@ -9,8 +9,8 @@ import { readInfo } from './server-check.ts';
 
 /**
  * Opens a session on the server for a user who has signed in without a network, with the password that he used. The
- * session of the device's last user ends. False if the server refuses him, so that he has to sign in again: with
- * another password if this one is wrong by now.
+ * session of the device's last user ends. Returns false if the server refuses him, so that he has to sign in again. A
+ * password that has become wrong is removed from the device.
  */
 export async function openSession(): Promise<boolean> {
   await readInfo();

@@ -2,9 +2,9 @@ import { h, type WidgetLike } from '../../kit/index.ts';
 import { NavigationGrid } from '../../widgets/index.ts';
 import { isHostedLogin } from '../account/account.ts';
 
-/** The screen that the steps of a sign-in take turns on. */
+/** The screen on which the steps of a sign-in replace each other. */
 export interface SignInScreen {
-  /** Screen that the user was on his way to; the empty text for the usual start panel. */
+  /** Key of the screen that opens after the sign-in; the empty text for the usual start panel. */
   readonly startKey: string;
   showStep(title: string, content: WidgetLike, footer: WidgetLike | null): void;
   close(): void;
@@ -25,12 +25,12 @@ export function stepFooter(cancel: string, onCancel: () => void, confirm: HTMLEl
 
 interface Step {
   content: HTMLElement;
-  /** The button for steps where a tap alone doesn't choose. */
+  /** Button that confirms the choice. Steps where a tap on an entry chooses it have none. */
   confirm?: HTMLElement;
   cancel?: string;
 }
 
-/** Puts a question on the whole screen. Null when the user cancels. */
+/** Shows a question on the whole screen. Returns the answer; null when the user cancels. */
 export function askOnScreen<T>(
   screen: SignInScreen,
   title: string,

@@ -2,7 +2,7 @@ import { debugLog, messageOf } from '../../base/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
 import { h } from '../../kit/index.ts';
 
-/** The code from the next text message for this app. Empty if the phone doesn't give it to the app. */
+/** Returns the code from the next text message for this app; empty if the phone doesn't let the app read it. */
 export async function readOtpSMS(): Promise<string> {
   try {
     const message = await nativeShell.exec<string>('smsretiever', 'startSmsRetriever');

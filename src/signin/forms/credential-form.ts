@@ -2,7 +2,7 @@ import { h, Widget } from '../../kit/index.ts';
 import { failureText } from '../../net/index.ts';
 import { badServer, isHostedLogin, SignInRefused } from '../account/account.ts';
 import { usedServer } from '../account/connections.ts';
-import { leadThrough, SignInField } from './fields.ts';
+import { moveOnEnter, SignInField } from './fields.ts';
 
 export interface SignInEntry {
   userId: string;
@@ -18,7 +18,7 @@ export interface FormOptions {
   hostUrl: string;
   signIn(entry: SignInEntry): Promise<void>;
   /** The other buttons of the form, by their texts. */
-  otherWays: Record<string, (entry: SignInEntry) => unknown>;
+  otherButtons: Record<string, (entry: SignInEntry) => unknown>;
 }
 
 const box = (label: string, id: string, attributes: Record<string, string>) =>
@@ -65,11 +65,11 @@ export class CredentialForm extends Widget<HTMLFormElement> {
     element.append(user.element, password.element);
     if (!isHostedLogin()) element.append(h('div', { class: 'sign-in-server' }, protocol.element, server.element));
     element.append(message, button);
-    for (const [text, go] of Object.entries(options.otherWays)) this.addWay(text, go);
-    leadThrough(element);
+    for (const [text, onPress] of Object.entries(options.otherButtons)) this.addButton(text, onPress);
+    moveOnEnter(element);
     this.listen(user.control, 'blur', () => {
-      const known = usedServer(user.value.trim()).text;
-      if (known && !server.value) this.showServer(known);
+      const lastServer = usedServer(user.value.trim()).text;
+      if (lastServer && !server.value) this.showServer(lastServer);
     });
     this.listen(element, 'submit', (event) => {
       event.preventDefault();
@@ -77,8 +77,8 @@ export class CredentialForm extends Widget<HTMLFormElement> {
     });
   }
 
-  private addWay(text: string, go: (entry: SignInEntry) => unknown): void {
-    const onclick = () => this.attempt(() => go(this.entry));
+  private addButton(text: string, onPress: (entry: SignInEntry) => unknown): void {
+    const onclick = () => this.attempt(() => onPress(this.entry));
     this.element.append(h('button', { type: 'button', class: 'forgotPassword', onclick }, text));
   }
 
@@ -95,7 +95,7 @@ export class CredentialForm extends Widget<HTMLFormElement> {
     }
   }
 
-  /** Says why there was no sign-in, unless the user has been told already. */
+  /** Shows why the sign-in has failed, unless the user knows already. */
   report(error: unknown): void {
     if (error instanceof SignInRefused) this.fail(error.message, error.field);
     else if (failureText(error)) this.fail(failureText(error));
@@ -145,7 +145,7 @@ export class CredentialForm extends Widget<HTMLFormElement> {
   }
 }
 
-/** Scheme, host and port of the typed server. A typed scheme counts more than the chosen protocol. */
+/** Scheme, host and port of the typed server. A typed scheme takes precedence over the chosen protocol. */
 function originOf(server: string, protocol: string): string {
   try {
     return new URL(/^https?:\/\//i.test(server) ? server : `${protocol}://${server}`).origin;

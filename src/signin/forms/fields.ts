@@ -1,7 +1,7 @@
 import { h, Widget } from '../../kit/index.ts';
 
 /** Enter moves to the next empty box of a form, and submits the form if there is none. */
-export function leadThrough(form: HTMLFormElement): void {
+export function moveOnEnter(form: HTMLFormElement): void {
   form.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter' || !(event.target instanceof HTMLInputElement)) return;
     const boxes = [...form.querySelectorAll('input')];

@@ -7,7 +7,7 @@ import { CredentialForm, type FormOptions } from './credential-form.ts';
 import { imageOr } from './step-screen.ts';
 
 /** The user's picture and name, and the connection's name. */
-export function ownerOf(connection: StoredConnectionRecord): HTMLElement {
+export function createOwner(connection: StoredConnectionRecord): HTMLElement {
   const { curUser, curUserName, currhostUrl } = connection;
   const { deviceOS, deviceType } = VeltoGlobal.getInstance();
   const photo = imageOr(Resources.defaultUserImage.uri, {
@@ -20,7 +20,7 @@ export function ownerOf(connection: StoredConnectionRecord): HTMLElement {
 
 /** The sign-in form of a stored connection, which only asks for the password. */
 export class PasswordForm extends CredentialForm {
-  constructor(connection: StoredConnectionRecord, options: Pick<FormOptions, 'signIn' | 'otherWays'>) {
+  constructor(connection: StoredConnectionRecord, options: Pick<FormOptions, 'signIn' | 'otherButtons'>) {
     super({ userId: connection.curUser, hostUrl: connection.currhostUrl, ...options });
     this.password.label = `Enter the password for ${connection.curUser}`;
     // Hidden, not removed: password managers need the user's name.

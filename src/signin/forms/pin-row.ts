@@ -15,7 +15,7 @@ export class PinRow extends Widget<HTMLFieldSetElement> {
   constructor(
     label: string,
     /** Called when the last empty box has been filled. */
-    private readonly onEnd: () => void,
+    private readonly onFilled: () => void,
     private readonly look = pinBoxes,
   ) {
     super(h('fieldset', { class: 'pin-row' }, h('legend', {}, label)));
@@ -31,7 +31,7 @@ export class PinRow extends Widget<HTMLFieldSetElement> {
     );
     this.element.append(...this.boxes);
     this.boxes.forEach((box, index) => {
-      this.listen(box, 'input', () => this.take(index));
+      this.listen(box, 'input', () => this.acceptInput(index));
       this.listen(box, 'keydown', ({ key }) => {
         if (key === 'Backspace' && !box.value) this.boxes[index - 1]?.focus();
       });
@@ -53,17 +53,17 @@ export class PinRow extends Widget<HTMLFieldSetElement> {
   }
 
   /** Keeps the last typed digit and moves to the next empty box. */
-  private take(index: number): void {
+  private acceptInput(index: number): void {
     const box = this.boxes[index]!;
     const digits = box.value.replace(/\D/g, '');
     // Pasted, or filled in by the phone.
     if (digits.length >= this.boxes.length) this.value = digits;
     else box.value = digits.slice(-1);
-    if (this.look.isSecret) for (const one of this.boxes) one.type = one.value ? 'password' : 'number';
+    if (this.look.isSecret) for (const digitBox of this.boxes) digitBox.type = digitBox.value ? 'password' : 'number';
     if (!box.value) return;
     const next = this.boxes.slice(index + 1).find(({ value }) => !value);
     if (next) next.focus();
-    else this.onEnd();
+    else this.onFilled();
   }
 
   focusEmpty(): void {

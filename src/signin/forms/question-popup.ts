@@ -1,6 +1,6 @@
 import { DialogPopup, h } from '../../kit/index.ts';
 import { failureText } from '../../net/index.ts';
-import { leadThrough } from './fields.ts';
+import { moveOnEnter } from './fields.ts';
 
 interface Question<T> {
   /** Another style class of the popup. */
@@ -14,7 +14,7 @@ interface Question<T> {
   onAccept(): T | Promise<T>;
 }
 
-/** Asks something that needs more than yes or no. Null when the user cancels. */
+/** Shows a question with its own fields in a popup. Returns what `onAccept` returns; null when the user cancels. */
 export function askInPopup<T>(question: Question<T>): Promise<T | null> {
   const { style = '', autoHide = false, content, cancel, accept, onAccept } = question;
   const popup = new DialogPopup({ style: `poupPanel enterOTPPanel ${style}`, glass: 'bgGlass' }, autoHide);
@@ -23,7 +23,7 @@ export function askInPopup<T>(question: Question<T>): Promise<T | null> {
   const acceptButton = h('button', { id: 'verifyOTP', class: 'doneOTP' }, accept);
   const buttons = h('div', { class: 'cancelVerifyOTP' }, cancelButton, acceptButton);
   const form = h('form', { class: 'OTPContainer' }, ...content, error, buttons);
-  leadThrough(form);
+  moveOnEnter(form);
   return new Promise((resolve) => {
     let answer: T | null = null;
     popup.events.on('hide', () => resolve(answer));

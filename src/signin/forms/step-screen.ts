@@ -10,7 +10,7 @@ import './sign-in.css';
 
 /** A screen on which the steps of a sign-in replace each other. */
 export class StepScreen extends WallToWallPanel implements SignInScreen {
-  private readonly place = this.addToContent(new Slot(h('div')));
+  private readonly stepSlot = this.addToContent(new Slot(h('div')));
 
   constructor(
     title: string,
@@ -22,7 +22,7 @@ export class StepScreen extends WallToWallPanel implements SignInScreen {
   showStep(title: string, content: WidgetLike, footer: WidgetLike | null): void {
     this.setTitle(title);
     this.setFooter(footer);
-    this.place.put(content);
+    this.stepSlot.put(content);
   }
 }
 

@@ -8,7 +8,7 @@ export interface HandedOver {
   hostUrl: string;
 }
 
-/** Begins his session, at the start and after the end of an earlier one. */
+/** Begins the session of such a user, at the start of the app and after the end of an earlier session. */
 export function takeOver({ user, application, hostUrl }: HandedOver): void {
   Object.assign(VeltoConstants, {
     userId: user,

@@ -17,8 +17,8 @@ export class VeltoApplicationsPanel extends StepScreen implements ConnectionScre
     'Add New',
   );
   private connections: StoredConnectionRecord[] = [];
-  /** The connection that opens without a tap when the screen is entered. */
-  private first: StoredConnectionRecord | undefined;
+  /** The connection that opens by itself when the screen is entered. */
+  private connectionToOpen: StoredConnectionRecord | undefined;
 
   constructor(
     private readonly listTitle: string,
@@ -30,22 +30,26 @@ export class VeltoApplicationsPanel extends StepScreen implements ConnectionScre
 
   async generateAppPanel(keys: string[]): Promise<void> {
     this.connections = await readConnections(keys.filter((key) => key.startsWith('h:')));
-    const [one, another] = this.connections;
-    const rows = one
+    const [firstOne, secondOne] = this.connections;
+    const rows = firstOne
       ? this.connections.map((connection) => this.createTile(connection))
       : [h('p', { class: 'errlabel' }, 'No connections available! Please create new connection..')];
     this.list.append(h('div', {}, ...rows));
-    if (one && VeltoGlobal.getInstance().deviceType === 'Tablet') {
-      const src = `${one.currhostUrl}/tarvex/images/ClientLogo.png`;
+    if (firstOne && VeltoGlobal.getInstance().deviceType === 'Tablet') {
+      const src = `${firstOne.currhostUrl}/tarvex/images/ClientLogo.png`;
       this.list.append(imageOr(Resources.appLogo.uri, { class: 'sign-in-logo', src }));
     }
 
-    const isFirstList = VeltoConstants.connectionLists++ === 0;
-    if (isFirstList || !another || VeltoGlobal.getInstance().openedFromNotification) {
+    const isFirstList = VeltoConstants.connectionListCount++ === 0;
+    if (isFirstList || !secondOne || VeltoGlobal.getInstance().openedFromNotification) {
       const last = await lastSignIn.connection.read();
-      this.first = this.connections.find((connection) => connectionPrefix(connection) === last) ?? one;
+      this.connectionToOpen = this.connections.find((connection) => connectionPrefix(connection) === last) ?? firstOne;
     }
-    this.showStep(this.listTitle, this.first ? h('div', { class: 'sign-in-start' }, createLogo()) : this.list, null);
+    this.showStep(
+      this.listTitle,
+      this.connectionToOpen ? h('div', { class: 'sign-in-start' }, createLogo()) : this.list,
+      null,
+    );
   }
 
   /** Stored values that describe the current connection, for a hand-over; null where one is missing. */
@@ -95,9 +99,10 @@ export class VeltoApplicationsPanel extends StepScreen implements ConnectionScre
 
   override enter(): void {
     super.enter();
-    const { first } = this;
-    this.first = undefined;
-    if (first) void this.CommandExceute(first);
+    const { connectionToOpen } = this;
+    this.connectionToOpen = undefined;
+    if (connectionToOpen) void this.CommandExceute(connectionToOpen);
+    else this.element.querySelector<HTMLElement>('.pin-row input')?.focus();
   }
 
   showList(): void {
@@ -105,7 +110,7 @@ export class VeltoApplicationsPanel extends StepScreen implements ConnectionScre
     this.showStep(this.listTitle, this.list, null);
   }
 
-  /** A step may begin in a popup, which closes then. */
+  /** Also closes the popup in which a step may have begun. */
   override showStep(title: string, content: WidgetLike, footer: WidgetLike | null): void {
     DialogPopup.hideAll();
     this.addNew.hidden = content !== this.list;

@@ -2,32 +2,32 @@ import { isTrue, openScreen, VeltoConstants, type AppScreen } from '../../base/i
 import { hasNativeShell } from '../../bridges/index.ts';
 import { h, Panel } from '../../kit/index.ts';
 import { deviceValue, isPersistent, lastSignIn } from '../../storage/index.ts';
-import { account, openOneTimePassword, untoldLogoutName } from '../account/account.ts';
-import { connectionKeys } from '../account/connections.ts';
+import { account, openOneTimePassword, pendingLogoutName } from '../account/account.ts';
+import { listConnectionKeys } from '../account/connections.ts';
 import { CredentialForm, type FormOptions, type SignInEntry } from '../forms/credential-form.ts';
 import { createLogo, StepScreen } from '../forms/step-screen.ts';
 import { forgottenPassword } from './forgotten-password.ts';
 
-/** The sign-in: shows the form that page and device call for, and lends its screen to the steps behind it. */
+/** The sign-in form. The next steps of the sign-in replace it on the same screen. */
 export class MVLogin extends StepScreen {
-  /** "New" or "Edit" for a connection of its own, else empty. */
+  /** "New" to add a connection, "Edit" to change one, else empty. */
   private readonly purpose: string;
   private readonly start = new Panel(h('div', { class: 'sign-in-start' }));
   private form: CredentialForm | undefined;
 
   /** "Login:True" or "Login:False", then perhaps ":#New" or ":#Edit", then perhaps "%" and a start key. */
   constructor(marker: string) {
-    const [wanted = '', startKey = ''] = marker.split('%');
+    const [screenMarker = '', startKey = ''] = marker.split('%');
     super('Velto', startKey);
-    const [proper = '', purpose = ''] = wanted.split(':#');
-    Object.assign(account, { marker: proper, isNewConnection: purpose === 'New' });
+    const [pageMarker = '', purpose = ''] = screenMarker.split(':#');
+    Object.assign(account, { marker: pageMarker, isNewConnection: purpose === 'New' });
     this.purpose = purpose;
   }
 
-  /** Gives the first screen: this form, the stored connections, or the sign-in by a code. */
+  /** Returns the first screen: this form, the stored connections, or the sign-in by a one-time code. */
   async open(): Promise<AppScreen> {
-    // The app was closed before the server heard of a logout.
-    if (deviceValue(untoldLogoutName).text && !account.loggedOutOffline)
+    // The app was closed before a logout reached the server.
+    if (deviceValue(pendingLogoutName).text && !account.loggedOutOffline)
       void import('../account/logout.ts').then(
         ({ resumeLogout }) => resumeLogout(),
         () => {},
@@ -54,7 +54,7 @@ export class MVLogin extends StepScreen {
   }
 
   async proceedToAppPanel(): Promise<AppScreen> {
-    return openScreen('connections', 'Velto Applications', await connectionKeys(), this.startKey);
+    return openScreen('connections', 'Velto Applications', await listConnectionKeys(), this.startKey);
   }
 
   override enter(): void {
@@ -71,7 +71,7 @@ export class MVLogin extends StepScreen {
       userId: this.purpose === 'New' ? '' : curUser || lastSignIn.userName.text,
       hostUrl: currhostUrl || VeltoConstants.loginHostUrl || lastSignIn.hostUrl.text || pageHost,
       signIn: (entry) => this.signIn(entry),
-      otherWays: { ...forgottenPassword, ...(this.purpose && { Cancel: leave }) },
+      otherButtons: { ...forgottenPassword, ...(this.purpose && { Cancel: leave }) },
     };
   }
 
@@ -93,5 +93,5 @@ export class MVLogin extends StepScreen {
   }
 }
 
-/** Opens the sign-in for a page's marker, or after the end of a session. */
+/** Opens the sign-in at the start of the app, after a session, or for a connection. See `Screens` for the marker. */
 export const openLogin = (marker: string): Promise<AppScreen> => new MVLogin(marker).open();

@@ -5,7 +5,7 @@ import { failureText, tellFailure } from '../../net/index.ts';
 import { deviceValue, lastSignIn } from '../../storage/index.ts';
 import { Resources } from '../../styles/index.ts';
 import { account, SignInRefused } from '../account/account.ts';
-import { connectionKeys } from '../account/connections.ts';
+import { listConnectionKeys } from '../account/connections.ts';
 import { storedPin } from '../account/pin.ts';
 import { authenticateDevice } from '../account/requests.ts';
 import { readOtpSMS } from '../forms/code-box.ts';
@@ -14,7 +14,7 @@ import { createLogo, StepScreen } from '../forms/step-screen.ts';
 import './one-time-password.css';
 
 const codeBoxes = { count: 5, style: 'otpVerf-digitBox', autocomplete: 'one-time-code', isSecret: false };
-/** After this time the user can type the code, even if the phone still waits for the message. */
+/** Milliseconds after which the user can type the code, even if the phone still waits for the message. */
 const detectionTime = 5000;
 
 function createForm(style: string, submit: () => Promise<void>, ...content: Node[]): HTMLFormElement {
@@ -45,7 +45,7 @@ class OTPLogin extends StepScreen {
     this.element.querySelector('input')?.focus();
   }
 
-  private askNumber(known: string): void {
+  private askNumber(lastNumber: string): void {
     const number = h('input', {
       id: 'otpMobileNumber',
       type: 'number',
@@ -54,7 +54,7 @@ class OTPLogin extends StepScreen {
       autocomplete: 'tel',
       enterkeyhint: 'go',
       required: true,
-      value: known,
+      value: lastNumber,
     });
     const proceed = async () => {
       if (await this.sendCode(number.value)) this.askCode(number.value);
@@ -69,12 +69,21 @@ class OTPLogin extends StepScreen {
       h('p', {}, 'Enter your registered mobile number'),
       h('button', { class: 'otpLogin-button' }, 'Proceed'),
       h('p', {}, 'Terms & Conditions'),
+      ...(account.isPinForgotten
+        ? [h('button', { type: 'button', class: 'otpVerf-resend', onclick: () => this.leave() }, 'Cancel')]
+        : []),
     );
     this.showStep('Velto', form, null);
     number.focus();
   }
 
-  /** False if no code was sent. The user has been told why. */
+  /** Goes back to the PIN, for a user who remembers it after all. */
+  private leave(): void {
+    account.isPinForgotten = false;
+    this.goBack();
+  }
+
+  /** Sends a code to a mobile number. Returns false if none was sent, after it has told the user why. */
   private async sendCode(number: string): Promise<boolean> {
     try {
       const answer = await authenticateDevice({ action: 'SEND_OTP', MOBILE_NO: number });
@@ -165,6 +174,6 @@ export async function openOTPLogin(startKey = ''): Promise<AppScreen> {
   account.needsCode = false;
   if (!pin || needsCode) return new OTPLogin(startKey);
   const startsAtDashboard = !VeltoGlobal.getInstance().hasRedirect() && isScreenDefined('dashboard');
-  const wanted = startKey || (startsAtDashboard ? 'M_Dashboard' : '');
-  return openScreen('connections', 'Velto Applications', await connectionKeys(), wanted);
+  const nextKey = startKey || (startsAtDashboard ? 'M_Dashboard' : '');
+  return openScreen('connections', 'Velto Applications', await listConnectionKeys(), nextKey);
 }

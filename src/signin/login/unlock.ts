@@ -22,13 +22,13 @@ import {
 import { isPin, storedPin } from '../account/pin.ts';
 import { findSecret, forgetPassword } from '../account/secrets.ts';
 import { askOnScreen, stepFooter, type SignInScreen } from '../forms/ask-on-screen.ts';
-import { ownerOf, PasswordForm } from '../forms/password-form.ts';
+import { createOwner, PasswordForm } from '../forms/password-form.ts';
 import { PinRow } from '../forms/pin-row.ts';
 import { createLogo } from '../forms/step-screen.ts';
 import { forgottenPassword } from './forgotten-password.ts';
 
 export interface ConnectionScreen extends SignInScreen {
-  /** The user has asked for the list: it stays in sight while he types his password. */
+  /** The user has opened the list of connections. It stays in sight while he types his password. */
   readonly isListWanted: boolean;
   readonly title: string;
   showList(): void;
@@ -41,18 +41,18 @@ const askFingerprint = async (title: string) =>
 const besideLogo = (form: HTMLElement) => h('div', { class: 'sign-in-start' }, createLogo(), form);
 
 /**
- * Opens a stored connection. If the device keeps its password, the user shows by his finger or PIN that it is him;
- * otherwise he types the password.
+ * Opens a stored connection. If the device has stored its password, a fingerprint or the PIN is enough; otherwise the
+ * user types the password.
  */
 export class ConnectionLock {
   /** Digest of the password, and of the PIN. */
-  private kept = '';
-  private pin = '';
+  private storedDigest = '';
+  private pinDigest = '';
 
   constructor(
     private readonly screen: ConnectionScreen,
     private readonly connection: StoredConnectionRecord,
-    /** It is the only stored connection. */
+    /** There is no other stored connection. */
     private readonly isOnly: boolean,
   ) {}
 
@@ -76,22 +76,22 @@ export class ConnectionLock {
 
   private async prepare(): Promise<void> {
     await enterConnection(this.connection);
-    this.kept = await findSecret(keptPasswordName(this.connection));
-    this.pin = await storedPin(this.connection.curUser).read();
+    this.storedDigest = await findSecret(keptPasswordName(this.connection));
+    this.pinDigest = await storedPin(this.connection.curUser).read();
   }
 
   private async chooseScreen(loggedOutOffline: boolean): Promise<unknown> {
-    if (this.kept && (await this.opensByItself())) return this.loginWithStoredCredentials();
+    if (this.storedDigest && (await this.signsInByItself())) return this.loginWithStoredCredentials();
     // Users who sign in by codes have no password.
     if (this.isOnly && loggedOutOffline && !isCodeLogin()) return this.drawNewConLoginScreen();
     const isCutOff = this.isOnly && nativeShell.connectionType() === 'none';
-    const takesFinger = isCutOff ? this.pin : !VeltoGlobal.getInstance().appUpdated;
-    return this.kept && takesFinger ? this.drawFingerTouchScreen() : this.askPassword();
+    const offersFingerprint = isCutOff ? this.pinDigest : !VeltoGlobal.getInstance().appUpdated;
+    return this.storedDigest && offersFingerprint ? this.drawFingerTouchScreen() : this.askPassword();
   }
 
-  /** True if the stored password signs in without a question. Without a network, the PIN is asked for in any case. */
-  private async opensByItself(): Promise<boolean> {
-    return !account.user && (await isSecondStart()) && !(this.pin && (await isNetworkPoor()));
+  /** Whether the stored password signs in without a question. Without a network, a user who has a PIN must enter it. */
+  private async signsInByItself(): Promise<boolean> {
+    return !account.user && (await isSecondStart()) && !(this.pinDigest && (await isNetworkPoor()));
   }
 
   private async drawFingerTouchScreen(): Promise<unknown> {
@@ -102,7 +102,7 @@ export class ConnectionLock {
     });
     if (result === 'true') return this.loginWithStoredCredentials();
     if (equalsIgnoreCase(result, 'cancel') && !isCodeLogin()) return this.drawNewConLoginScreen();
-    return this.pin && result !== 'ShowPassword' ? this.drawPinScreen() : this.askPassword();
+    return this.pinDigest && result !== 'ShowPassword' ? this.drawPinScreen() : this.askPassword();
   }
 
   private async drawPinScreen(): Promise<unknown> {
@@ -113,14 +113,14 @@ export class ConnectionLock {
       const form = h(
         'form',
         { id: 'pin', class: 'pin-setup' },
-        ownerOf(this.connection),
+        createOwner(this.connection),
         row.element,
         message,
         h('button', { type: 'button', class: 'forgotPassword', onclick: forgotten }, 'Forgot PIN ?'),
       );
       form.addEventListener('submit', (event) => {
         event.preventDefault();
-        if (isPin(row.value, this.pin)) return answer('right');
+        if (isPin(row.value, this.pinDigest)) return answer('right');
         message.textContent = row.isComplete ? 'Incorrect PIN' : 'Please Enter 4-Digit PIN';
         row.clear();
       });
@@ -130,16 +130,20 @@ export class ConnectionLock {
     if (answer === 'right') return this.loginWithStoredCredentials();
     if (!answer) return this.screen.showList();
     account.isPinForgotten = isCodeLogin();
-    return this.signInByCode() ?? this.drawNewConLoginScreen(true);
+    const byCode = this.signInByCode();
+    if (!byCode) return this.drawNewConLoginScreen(true);
+    await byCode;
+    // The user may come back from there and enter the PIN.
+    return this.drawPinScreen();
   }
 
   private async loginWithStoredCredentials(): Promise<unknown> {
     try {
-      return await this.signIn(this.kept);
+      return await this.signIn(this.storedDigest);
     } catch (error) {
       const isRefused = error instanceof SignInRefused && error.field === 'password';
       if (isRefused) {
-        this.kept = '';
+        this.storedDigest = '';
         await forgetPassword(this.connection);
       }
       if (isCodeLogin()) return this.goOnByCode(isRefused ? '' : messageOf(error));
@@ -150,7 +154,7 @@ export class ConnectionLock {
   /** Shows why the sign-in has failed, then asks for the PIN again, or for a code. */
   private async goOnByCode(message: string): Promise<unknown> {
     if (message) await VeltoAlertBox.getInstance().showAlert(message);
-    return this.kept && this.pin ? this.drawPinScreen() : this.signInByCode();
+    return this.storedDigest && this.pinDigest ? this.drawPinScreen() : this.signInByCode();
   }
 
   private async signIn(digest: string): Promise<void> {
@@ -175,7 +179,7 @@ export class ConnectionLock {
     const show = () => this.screen.showStep(this.screen.title, content, footer);
     const form = this.createForm(show, forgotPin);
     if (account.changedPasswordOf === this.connection.curUser) form.fail(passwordHasChanged, 'password');
-    form.element.prepend(ownerOf(this.connection));
+    form.element.prepend(createOwner(this.connection));
     const content = besideLogo(form.element);
     const footer = stepFooter('Cancel', () => this.screen.showList());
     show();
@@ -194,7 +198,7 @@ export class ConnectionLock {
         }
         if (forgotPin) (await import('../steps/new-pin.ts')).generateNewPin(this.connection.curUser);
       },
-      otherWays: { ...forgottenPassword, Setting: () => this.screen.editConnection(this.connection) },
+      otherButtons: { ...forgottenPassword, Setting: () => this.screen.editConnection(this.connection) },
     });
   }
 }

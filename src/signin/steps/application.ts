@@ -18,10 +18,10 @@ import type { SignInScreen } from '../forms/ask-on-screen.ts';
 import { chooseApplication, chooseSite, descriptionOf } from '../forms/choices.ts';
 import { beginSession, openStartScreen, proceedAfterAuthentication } from './start-panel.ts';
 
-/** Asks for the application and the site to work in, unless the stored connection names them. */
-export async function chooseWork(screen: SignInScreen): Promise<void> {
+/** Asks for the application and the site, unless the stored connection names them, and opens the start panel. */
+export async function chooseApplicationAndSite(screen: SignInScreen): Promise<void> {
   const application = await findApplication(screen);
-  if (account.isNewConnection) await refuseKnownConnection(application);
+  if (account.isNewConnection) await throwIfConnectionExists(application);
   await processUserData(application);
   await drawNoOfSites(screen);
   await storeConnection(account.connection, account.user?.buildNo ?? '');
@@ -29,8 +29,8 @@ export async function chooseWork(screen: SignInScreen): Promise<void> {
 }
 
 /**
- * Changes the application of the signed-in user; the site stays. Gives the new application's dashboard, or the screen
- * at hand if the user has unsaved work that he doesn't want to lose.
+ * Changes the application of the signed-in user; the site stays. Returns the new application's dashboard, or the
+ * current screen if the user has unsaved work that he doesn't want to lose.
  */
 export async function changeApplication(application: ApplicationEntry): Promise<AppScreen> {
   if (!(await confirmLoss())) return VeltoGlobal.getInstance().currentScreen!;
@@ -42,11 +42,11 @@ export async function changeApplication(application: ApplicationEntry): Promise<
       Object.assign(VeltoConstants, { conApplNm, applicationGroup, applicationDescription });
       throw error;
     }
-    return workOn();
+    return restartSession();
   });
 }
 
-/** Changes the site of the signed-in user in the same way. */
+/** Changes the site of the signed-in user; the application stays. Returns the same as `changeApplication`. */
 export async function changeSite(site: SiteEntry): Promise<AppScreen> {
   if (!(await confirmLoss())) return VeltoGlobal.getInstance().currentScreen!;
   const connection = { ...account.connection };
@@ -57,12 +57,12 @@ export async function changeSite(site: SiteEntry): Promise<AppScreen> {
       Object.assign(account.connection, connection);
       throw error;
     }
-    return workOn();
+    return restartSession();
   });
 }
 
 /** Begins a new session with the changed connection. */
-async function workOn(): Promise<AppScreen> {
+async function restartSession(): Promise<AppScreen> {
   await storeConnection(account.connection, account.user?.buildNo ?? '');
   await beginSession();
   const state = VeltoGlobal.getInstance();
@@ -85,21 +85,21 @@ async function findApplication(screen: SignInScreen): Promise<ApplicationEntry> 
   await lastSignIn.applicationGroups.keep(JSON.stringify(Object.fromEntries(groups)));
   const [first, second] = applications;
   if (!first) throw new SignInRefused('No Applications associated to this user!');
-  const known = applications.find(({ name }) => name === account.connection.selectedAppName);
-  const chosen = known ?? (second ? await chooseApplication(screen, applications) : first);
+  const stored = applications.find(({ name }) => name === account.connection.selectedAppName);
+  const chosen = stored ?? (second ? await chooseApplication(screen, applications) : first);
   if (!chosen) throw new SignInRefused();
   return chosen;
 }
 
-async function refuseKnownConnection({ name }: ApplicationEntry): Promise<void> {
+async function throwIfConnectionExists({ name }: ApplicationEntry): Promise<void> {
   const { curUser, curServerIP } = account.connection;
-  const isKnown = (await readConnections()).some(
-    (known) =>
-      known.curUser === curUser &&
-      known.selectedAppName === name &&
-      (isHostedLogin() || known.curServerIP === curServerIP),
+  const isStored = (await readConnections()).some(
+    (connection) =>
+      connection.curUser === curUser &&
+      connection.selectedAppName === name &&
+      (isHostedLogin() || connection.curServerIP === curServerIP),
   );
-  if (isKnown)
+  if (isStored)
     throw new SignInRefused(
       'Connection to this server already existing on application list, tap on the connection to login to the application',
     );
@@ -153,8 +153,8 @@ async function drawNoOfSites(screen: SignInScreen): Promise<void> {
   const parameters = { userId, userLevel: VeltoConstants.userLevel, ACTION: 'GET_SITES', FORM_NO: '0' };
   const sites = readSites(await askAuthentication(parameters));
   if (!sites.length) throw new SignInRefused('There is no site for this user.');
-  const known = sites.find(({ code }) => code === account.connection.selectedSiteCode);
-  const site = known ?? (sites.length === 1 ? sites[0] : await chooseSite(screen, sites));
+  const stored = sites.find(({ code }) => code === account.connection.selectedSiteCode);
+  const site = stored ?? (sites.length === 1 ? sites[0] : await chooseSite(screen, sites));
   if (!site) throw new SignInRefused();
   await setSelectedSiteInfo(site);
 }

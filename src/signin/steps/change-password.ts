@@ -20,14 +20,14 @@ const refusals: Record<Exclude<PasswordVerdict, 'UPDATED'>, string> = {
     'The password must contain at least one uppercase character, lowercase character, special character and a digit.',
 };
 
-/** Throws when the server does not take the password. */
-async function setPassword(userId: string, password: string, old: string): Promise<void> {
+/** Sets a new password on the server. Throws if the server refuses it. */
+async function setPassword(userId: string, password: string, oldPassword: string): Promise<void> {
   const data = {
     action: 'CHANGE_PASSWD',
     USER: userId,
     NEW_PASSWD: password,
     newPwdSHA256: passwordDigest(password),
-    ...(old && { oldPwdSHA256: passwordDigest(old) }),
+    ...(oldPassword && { oldPwdSHA256: passwordDigest(oldPassword) }),
   };
   const answer = checkNull(await whileBusy(() => authenticate(data), 'Updating password'));
   const verdict = answer.toUpperCase() as PasswordVerdict;
@@ -35,7 +35,7 @@ async function setPassword(userId: string, password: string, old: string): Promi
 }
 
 /** Replaces the old password wherever the device has stored it. */
-async function replaceKeptPassword(userId: string, password: string): Promise<void> {
+async function replaceStoredPassword(userId: string, password: string): Promise<void> {
   const digest = passwordDigest(password);
   await moveAnswers(userId, digest);
   const replace = async (name: string, value: string) => {
@@ -55,15 +55,15 @@ interface PasswordChange {
   /** Whether he has to enter his old password. */
   asksOld: boolean;
   /** Throws if the new password breaks a rule. */
-  isValid(typed: NewPassword): true;
+  check(typed: NewPassword): void;
 }
 
 /** Asks the user for a new password and sets it. Null if he cancels. */
-export async function askNewPassword({ userId, asksOld, isValid }: PasswordChange): Promise<string | null> {
-  const old = passwordBox('Old Password', 'old-password', 'current-password');
-  const fresh = passwordBox('New Password', 'new-password', 'new-password');
+export async function askNewPassword({ userId, asksOld, check }: PasswordChange): Promise<string | null> {
+  const oldField = passwordBox('Old Password', 'old-password', 'current-password');
+  const newField = passwordBox('New Password', 'new-password', 'new-password');
   const confirmation = passwordBox('Confirm Password', 'confirm-password', 'new-password');
-  const boxes = asksOld ? [old, fresh, confirmation] : [fresh, confirmation];
+  const boxes = asksOld ? [oldField, newField, confirmation] : [newField, confirmation];
   const password = await askInPopup({
     style: 'changePasswordPanel',
     autoHide: asksOld,
@@ -76,15 +76,15 @@ export async function askNewPassword({ userId, asksOld, isValid }: PasswordChang
     cancel: 'Cancel',
     accept: 'Submit',
     async onAccept() {
-      const typed = { old: old.value, password: fresh.value.trim(), confirmation: confirmation.value.trim() };
+      const typed = { oldPassword: oldField.value, password: newField.value, confirmation: confirmation.value };
       try {
-        isValid(typed);
-        await setPassword(userId, fresh.value, old.value);
-        return fresh.value;
+        check(typed);
+        await setPassword(userId, newField.value, oldField.value);
+        return newField.value;
       } catch (error) {
         if (error instanceof SignInRefused) {
-          fresh.value = confirmation.value = '';
-          (error.message.includes(oldIsWrong) ? old : fresh).control.select();
+          newField.value = confirmation.value = '';
+          (error.message.includes(oldIsWrong) ? oldField : newField).control.select();
         }
         throw error;
       }
@@ -92,12 +92,14 @@ export async function askNewPassword({ userId, asksOld, isValid }: PasswordChang
   });
   if (password === null) return null;
   // The server has the new password by now. Where the device keeps the old one, the user types the new one next time.
-  await replaceKeptPassword(userId, password).catch((error) => writeLog(`An old password stays: ${messageOf(error)}`));
+  await replaceStoredPassword(userId, password).catch((error) =>
+    writeLog(`An old password stays: ${messageOf(error)}`),
+  );
   await VeltoAlertBox.getInstance().showAlert('Password Updated Successfully');
   return password;
 }
 
-/** The signed-in user's way to another password. */
+/** Lets the signed-in user change his password. */
 export async function addChangePasswordUI(): Promise<void> {
   const { userId, userName, userType, employeeCode, currentPassword, minPasswordLength: minLength } = VeltoConstants;
   const { firstName = '', middleName = '', lastName = '' } = account.user ?? {};
@@ -113,8 +115,8 @@ export async function addChangePasswordUI(): Promise<void> {
           [userName, 'User Name cannot be used as password, select another password'],
           [userId, 'User code cannot be used in the password'],
         ];
-  const context = { currentPassword, minLength, language: navigator.language || 'en-US', ownTexts };
-  const isValid = (typed: NewPassword) => isPassVaild(typed, context);
-  const password = await askNewPassword({ userId, asksOld: true, isValid });
+  const context = { currentDigest: currentPassword, minLength, language: navigator.language || 'en-US', ownTexts };
+  const check = (typed: NewPassword) => isPassVaild(typed, context);
+  const password = await askNewPassword({ userId, asksOld: true, check });
   if (password) VeltoConstants.currentPassword = passwordDigest(password);
 }

@@ -10,7 +10,7 @@ import { createCustomPopup, showRecommendedMessagePanel } from './app-updates.ts
 
 export interface Accepted {
   answer: SignInAnswer;
-  /** The server's answer as it came, for the sign-in without a network. */
+  /** The server's answer as text, which is stored for a sign-in without a network. */
   text: string;
 }
 
@@ -32,14 +32,14 @@ export async function evaluate(text: string): Promise<Accepted> {
 }
 
 async function askForApproval({ deviceDetails }: SignInAnswer): Promise<never> {
-  const wanted = await VeltoAlertBox.getInstance().showConfirm(
+  const isConfirmed = await VeltoAlertBox.getInstance().showConfirm(
     'This is not a registered device. Admin approval is required to use this request for approval?',
   );
-  if (wanted) await registerDevice(deviceDetails);
-  throw new SignInRefused(wanted ? approvalPending : '');
+  if (isConfirmed) await registerDevice(deviceDetails);
+  throw new SignInRefused(isConfirmed ? approvalPending : '');
 }
 
-/** Gives the server's answer to the right code. */
+/** Asks for the code that was sent to the user. Returns the server's answer to the right one. */
 async function verifyDevice(): Promise<string> {
   const code = createCodeBox();
   const active = h('input', { type: 'checkbox', checked: true });

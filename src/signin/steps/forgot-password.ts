@@ -4,7 +4,7 @@ import { h } from '../../kit/index.ts';
 import { isNetworkPoor } from '../../net/index.ts';
 import { lastSignIn } from '../../storage/index.ts';
 import { SignInRefused } from '../account/account.ts';
-import { isResetValid } from '../account/password-rules.ts';
+import { checkResetPassword } from '../account/password-rules.ts';
 import { authenticate } from '../account/requests.ts';
 import { createCodeBox, readOtpSMS } from '../forms/code-box.ts';
 import type { SignInEntry } from '../forms/credential-form.ts';
@@ -34,7 +34,7 @@ class VeltoForgotPassword {
     await askNewPassword({
       userId: reset.userCode || this.userId,
       asksOld: false,
-      isValid: (typed) => isResetValid(typed, minLength),
+      check: (typed) => checkResetPassword(typed, minLength),
     });
   }
 

@@ -1,4 +1,4 @@
-import { equalsIgnoreCase, messageOf, VeltoConstants } from '../../base/index.ts';
+import { equalsIgnoreCase, messageOf, VeltoConstants, writeLog } from '../../base/index.ts';
 import { h, VeltoAlertBox, VeltoPopupPanel, Widget } from '../../kit/index.ts';
 import { account } from '../account/account.ts';
 import { keepPassword } from '../account/connections.ts';
@@ -6,7 +6,7 @@ import { declinePin, isPin, savePin, storedPin } from '../account/pin.ts';
 import { askOnScreen, type SignInScreen } from '../forms/ask-on-screen.ts';
 import { PinRow } from '../forms/pin-row.ts';
 
-/** Messages for a wrong confirmation, by the occasion. */
+/** Messages for a wrong confirmation: of the first PIN, of a changed PIN, and of one that replaces a forgotten PIN. */
 const complaints = {
   first: { incomplete: 'Please Enter 4-digit PIN', different: 'PIN NOT MATCHED' },
   change: { incomplete: 'Please Enter 4-digit PIN.', different: 'PIN not matched.' },
@@ -17,15 +17,16 @@ interface NewPinOptions {
   purpose: keyof typeof complaints;
   /** Digest of the old PIN, which the user has to enter first. */
   current?: string;
-  /** The caller places it on the screen. */
+  /** The button that submits the form. The caller puts it on the screen. */
   submit: HTMLButtonElement;
   onPin(pin: string): unknown;
 }
 
 interface Step {
   row: PinRow;
-  /** Message for a row that isn't full. If it is empty, nothing is said. */
+  /** Message for a row that isn't full; empty for none. */
   incomplete: string;
+  /** Returns what is wrong with the entered PIN; empty if it is right. */
   complaintOf(pin: string): string;
 }
 
@@ -42,8 +43,8 @@ class NewPinForm extends Widget<HTMLFormElement> {
     const { incomplete, different } = complaints[purpose];
     if (current)
       this.addStep('Current PIN', 'Please Enter 4-Digit PIN.', (pin) => (isPin(pin, current) ? '' : 'Incorrect PIN.'));
-    const fresh = this.addStep('Enter PIN', '', (pin) => (current && isPin(pin, current) ? 'PIN Already Used.' : ''));
-    this.addStep('Confirm PIN', incomplete, (pin) => (pin === fresh.value ? '' : different));
+    const newPin = this.addStep('Enter PIN', '', (pin) => (current && isPin(pin, current) ? 'PIN Already Used.' : ''));
+    this.addStep('Confirm PIN', incomplete, (pin) => (pin === newPin.value ? '' : different));
     this.element.append(this.message);
     submit.setAttribute('form', this.element.id);
     this.listen(this.element, 'submit', (event) => {
@@ -53,9 +54,9 @@ class NewPinForm extends Widget<HTMLFormElement> {
   }
 
   private addStep(label: string, incomplete: string, complaintOf: Step['complaintOf']): PinRow {
-    const at = this.steps.length;
-    const row = new PinRow(label, () => void this.judge(at));
-    row.enabled = at === 0;
+    const index = this.steps.length;
+    const row = new PinRow(label, () => void this.checkRow(index));
+    row.enabled = index === 0;
     this.steps.push({ row, incomplete, complaintOf });
     this.element.append(row.element);
     return row;
@@ -68,12 +69,12 @@ class NewPinForm extends Widget<HTMLFormElement> {
     }
   }
 
-  /** Moves on to the next row, or says what is wrong with this one. */
-  private async judge(at: number, incomplete = this.steps[at]!.incomplete): Promise<void> {
-    const { row, complaintOf } = this.steps[at]!;
+  /** Moves on to the next row, or shows what is wrong with this one. */
+  private async checkRow(index: number, incomplete = this.steps[index]!.incomplete): Promise<void> {
+    const { row, complaintOf } = this.steps[index]!;
     const complaint = row.isComplete ? complaintOf(row.value) : incomplete;
-    await this.tell(complaint);
-    const next = this.steps[at + 1]?.row;
+    await this.showMessage(complaint);
+    const next = this.steps[index + 1]?.row;
     if (complaint) row.clear();
     else if (!row.isComplete) row.focusEmpty();
     else if (next) {
@@ -84,15 +85,15 @@ class NewPinForm extends Widget<HTMLFormElement> {
 
   private async submit(): Promise<void> {
     const wrong = this.steps.findIndex(({ row, complaintOf }) => !row.isComplete || complaintOf(row.value));
-    if (wrong >= 0) return this.judge(wrong, complaints[this.options.purpose].incomplete);
+    if (wrong >= 0) return this.checkRow(wrong, complaints[this.options.purpose].incomplete);
     try {
       await this.options.onPin(this.steps.at(-1)!.row.value);
     } catch (error) {
-      await this.tell(messageOf(error));
+      await this.showMessage(messageOf(error));
     }
   }
 
-  private async tell(message: string): Promise<void> {
+  private async showMessage(message: string): Promise<void> {
     if (message && this.options.purpose === 'forgotten') await VeltoAlertBox.getInstance().showAlert(message);
     else this.message.textContent = message;
   }
@@ -108,9 +109,28 @@ export async function generatePin(screen: SignInScreen, userId: string): Promise
   await (pin ? savePin(userId, pin) : declinePin(userId));
 }
 
-type PopupOptions = Pick<NewPinOptions, 'purpose' | 'current'> & { onSaved?(): unknown };
+/**
+ * Saves a new PIN together with the password that it stands for. Rejects if the phone cannot store both; then the old
+ * PIN holds.
+ */
+async function replacePin(userId: string, pin: string): Promise<void> {
+  const stored = storedPin(userId);
+  const before = await stored.find();
+  await savePin(userId, pin);
+  try {
+    await keepPassword(account.connection);
+  } catch (error) {
+    writeLog(`The password is not kept: ${messageOf(error)}`);
+    await (before === null ? stored.remove() : stored.save(before));
+    throw new Error('This phone cannot store your password now, so there is no new PIN. Please try again later.', {
+      cause: error,
+    });
+  }
+}
 
-function openPopup(heading: string, userId: string, { onSaved, ...options }: PopupOptions): VeltoPopupPanel {
+type PopupOptions = Pick<NewPinOptions, 'purpose' | 'current'>;
+
+function openPopup(heading: string, userId: string, options: PopupOptions): VeltoPopupPanel {
   const popup = new VeltoPopupPanel(true, false, '', true);
   popup.element.classList.add('pin-popup');
   const button = (id: string, style: string, text: string) =>
@@ -121,8 +141,7 @@ function openPopup(heading: string, userId: string, { onSaved, ...options }: Pop
     ...options,
     submit,
     async onPin(pin) {
-      await savePin(userId, pin);
-      await onSaved?.();
+      await replacePin(userId, pin);
       popup.hide();
       await VeltoAlertBox.getInstance().showAlert('New PIN Generated Successfully.');
     },
@@ -137,19 +156,17 @@ function openPopup(heading: string, userId: string, { onSaved, ...options }: Pop
   return popup;
 }
 
-/** For a user who has forgotten his PIN and signed in with his password. */
+/** Asks for a new PIN after the user has forgotten his old one and signed in without it. */
 export const generateNewPin = (userId: string): VeltoPopupPanel =>
   openPopup('Generate New PIN', userId, { purpose: 'forgotten' });
 
-/** For the signed-in user's panel. A mode with "Change" in it asks for the present PIN first. */
+/** Asks the signed-in user for a PIN. The mode is the popup's title; with "Change" in it, the old PIN comes first. */
 export async function openPinPopup(mode: string): Promise<void> {
   const { userId } = VeltoConstants;
   const changes = mode.includes('Change');
   const popup = openPopup(mode, userId, {
     purpose: changes ? 'change' : 'first',
     current: changes ? await storedPin(userId).read() : '',
-    // A PIN only works together with the stored password.
-    onSaved: () => keepPassword(account.connection),
   });
   const { clientWidth, clientHeight } = document.documentElement;
   const isTallPhone = equalsIgnoreCase(navigator.platform, 'iPhone') && clientHeight > 800 && clientWidth > 370;

@@ -17,7 +17,8 @@ import {
   countSignIn,
   emptyConnection,
   enterConnection,
-  keepsPassword,
+  passwordChoice,
+  keptPasswordName,
   readConnectionsOf,
   writeConnection,
   type StoredConnectionRecord,
@@ -26,28 +27,30 @@ import { findAnswer, forgetAnswer, hasAnswers, keepAnswer } from '../account/kep
 import { finishLogout } from '../account/logout.ts';
 import { storedPin } from '../account/pin.ts';
 import { requestServer } from '../account/requests.ts';
+import { findSecret } from '../account/secrets.ts';
 import { checkServer } from '../account/server-check.ts';
 import { openSession } from '../account/server-session.ts';
 import type { SignInScreen } from '../forms/ask-on-screen.ts';
 import { chooseApplication } from '../forms/choices.ts';
 import type { SignInEntry } from '../forms/credential-form.ts';
-import { chooseWork } from './application.ts';
+import { chooseApplicationAndSite } from './application.ts';
 import { evaluate } from './evaluation.ts';
 import { generateNewPin, generatePin } from './new-pin.ts';
 import { proceedAfterAuthentication } from './start-panel.ts';
 
 /**
- * Signs the user in and opens his start panel. Throws if he has to correct the form. He is asked for the application
- * unless one is given.
+ * Signs the user in and opens his start panel. Throws if he has to correct the form. Asks him for the application if
+ * `application` is empty.
  */
 export async function signIn(screen: SignInScreen, entry: SignInEntry, application = ''): Promise<void> {
   beginConnection(entry.hostUrl, application);
   VeltoConstants.currentPassword = passwordDigest(entry.password);
   VeltoGlobal.getInstance().offline = entry.workOffline === true;
   if (entry.workOffline || (await isNetworkPoor())) return signInOffline(screen);
-  if (!(await signInInReach(screen))) return;
-  await offerQuickSignIn(screen);
-  await chooseWork(screen);
+  if (!(await signInAtServer(screen))) return;
+  const hasAgreed = await offerQuickSignIn(screen);
+  await chooseApplicationAndSite(screen);
+  if (hasAgreed) await checkQuickSignIn();
 }
 
 /** Signs in a user who has entered a code. */
@@ -56,8 +59,9 @@ export async function signInVerified(screen: SignInScreen, { answer, userId, dig
   account.userId = userId;
   VeltoConstants.currentPassword = digest;
   await signInOnline(answer);
-  await offerQuickSignIn(screen);
-  await chooseWork(screen);
+  const hasAgreed = await offerQuickSignIn(screen);
+  await chooseApplicationAndSite(screen);
+  if (hasAgreed) await checkQuickSignIn();
   if (account.isPinForgotten) generateNewPin(userId);
   account.isPinForgotten = false;
 }
@@ -73,7 +77,7 @@ function beginConnection(hostUrl: string, application = ''): void {
   };
 }
 
-/** Signs in with a stored connection, where only the password was missing. */
+/** Signs in with a stored connection and the digest of its password. */
 export async function signInAgain(
   screen: SignInScreen,
   connection: StoredConnectionRecord,
@@ -87,14 +91,14 @@ export async function signInAgain(
     if (worksOffline(connection)) return signInOffline(screen, connection);
     throw new SignInRefused('Poor Network');
   }
-  if (await signInInReach(screen, connection)) await chooseWork(screen);
+  if (await signInAtServer(screen, connection)) await chooseApplicationAndSite(screen);
 }
 
 /**
- * Signs in at the server. Where it cannot be reached, the user may go on with the data of this device, after the same
- * check as without a network. False when he does.
+ * Signs in at the server, and returns true. If the server cannot be reached, the user may go on with the data of this
+ * device, after the same check as without a network: then it returns false.
  */
-async function signInInReach(screen: SignInScreen, connection?: StoredConnectionRecord): Promise<boolean> {
+async function signInAtServer(screen: SignInScreen, connection?: StoredConnectionRecord): Promise<boolean> {
   try {
     await signInOnline();
     return true;
@@ -112,18 +116,18 @@ async function mayWorkOffline(connection?: StoredConnectionRecord): Promise<bool
   return connections.some(worksOffline) && Boolean(await findAnswer(account.userId).catch(() => null));
 }
 
-async function signInOnline(known?: string): Promise<void> {
+async function signInOnline(verifiedAnswer?: string): Promise<void> {
   VeltoGlobal.getInstance().connectionMode = 'ONLINE';
   await whileBusy(checkServer);
   await whileBusy(finishLogout);
-  const { answer, text } = await evaluate(known ?? (await whileBusy(authenticateUser, 'Authenticating user'))).catch(
-    async (error) => {
-      if (error instanceof SignInRefused && error.field === 'password')
-        // The stored answer would still let this password in without a network.
-        await forgetAnswer(account.userId).catch((problem) => writeLog(messageOf(problem)));
-      throw error;
-    },
-  );
+  const { answer, text } = await evaluate(
+    verifiedAnswer ?? (await whileBusy(authenticateUser, 'Authenticating user')),
+  ).catch(async (error) => {
+    if (error instanceof SignInRefused && error.field === 'password')
+      // The stored answer would still let this password in without a network.
+      await forgetAnswer(account.userId).catch((problem) => writeLog(messageOf(problem)));
+    throw error;
+  });
   account.changedPasswordOf = '';
   await acceptUser(answer);
   await keepAnswer(account.userId, text);
@@ -138,7 +142,7 @@ async function authenticateUser(): Promise<string> {
   }
 }
 
-/** Stores the server's data about the user. His name keeps the letter case that he typed. */
+/** Takes over the server's data about the user. His id keeps the letter case that he typed. */
 async function acceptUser(user: SignInAnswer): Promise<void> {
   if (user.userCode && !equalsIgnoreCase(user.userCode, account.userId)) account.userId = user.userCode;
   account.user = user;
@@ -161,19 +165,32 @@ async function acceptUser(user: SignInAnswer): Promise<void> {
   await lastSignIn.positionOption.keep(VeltoConstants.GEO_POS_OPTION);
 }
 
-/** At a user's first sign-in: asks whether to keep his password, and for a PIN. */
-async function offerQuickSignIn(screen: SignInScreen): Promise<void> {
+/** Asks at a user's first sign-in whether to store his password, and for a PIN. Returns whether he has agreed now. */
+async function offerQuickSignIn(screen: SignInScreen): Promise<boolean> {
   const userId = account.userId;
-  const keeps = keepsPassword(userId);
+  const keeps = passwordChoice(userId);
   // Browsers store passwords themselves, and an app without stored connections has its own check box for it.
-  if (isHostedLogin() || !isTrue(VeltoConstants.userConnections) || (await keeps.find()) !== null) return;
+  if (isHostedLogin() || !isTrue(VeltoConstants.userConnections) || (await keeps.find()) !== null) return false;
   const isWanted = await VeltoAlertBox.getInstance().showConfirm('Do you want to save password ?');
   if (isWanted && (await storedPin(userId).find()) === null) await generatePin(screen, userId);
   await keeps.keep(isWanted ? '1' : '0');
+  return isWanted;
+}
+
+/**
+ * Tells the user if the phone has not stored his password after all. The PIN would open nothing without it, so both are
+ * asked for again at the next sign-in.
+ */
+async function checkQuickSignIn(): Promise<void> {
+  const { connection, userId } = account;
+  if (await findSecret(keptPasswordName(connection))) return;
+  await Promise.all([storedPin(userId).remove(), passwordChoice(userId).remove()]);
+  const words = 'This phone could not store your password, so you need it again for the next sign-in. No PIN is set.';
+  void VeltoAlertBox.getInstance().showAlert(words);
 }
 
 /** Signs in without a network, with the stored answer to an earlier sign-in with the same password. */
-async function signInOffline(screen: SignInScreen, known?: StoredConnectionRecord): Promise<void> {
+async function signInOffline(screen: SignInScreen, storedConnection?: StoredConnectionRecord): Promise<void> {
   const text = await findAnswer(account.userId).catch((error) => {
     writeLog(`The secure store fails: ${messageOf(error)}`);
     throw new SignInRefused('This device cannot check your password now. Please sign in with a network.');
@@ -182,7 +199,7 @@ async function signInOffline(screen: SignInScreen, known?: StoredConnectionRecor
     throw new SignInRefused(`${noData(account.userId)}. Please connect to a network for the first sign-in.`);
   if (text === null) throw new SignInRefused('Invalid username or password.', 'password');
   if (!text) throw new SignInRefused('Poor Network');
-  const connection = known ?? (await findConnection(screen, account.userId));
+  const connection = storedConnection ?? (await findConnection(screen, account.userId));
   // The keys of his data hold his name in the letter case of that time.
   account.userId = connection.curUser;
   await acceptUser(readSignInAnswer(text));
@@ -201,7 +218,7 @@ const noData = (userId: string) => `No cache data available for user ${userId}`;
 
 const worksOffline = ({ appConnOpt }: StoredConnectionRecord) => !['', '0'].includes(appConnOpt);
 
-/** One of the user's connections that may be worked in without a network. */
+/** Finds the user's connection that works without a network. If he has several, he chooses one. */
 async function findConnection(screen: SignInScreen, userId: string): Promise<StoredConnectionRecord> {
   const connections = (await readConnectionsOf(userId)).filter(worksOffline);
   const [first, second] = connections;

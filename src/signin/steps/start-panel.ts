@@ -26,7 +26,7 @@ const startScreens: Record<string, [name: StartScreen, title: string]> = {
   m_veltoexplorer: ['explorer', 'Velto Explorer'],
 };
 
-/** Opens the explorer if the app lacks a screen. */
+/** Opens a start screen; the explorer if the app lacks that one. */
 export const openStartScreen = (name: StartScreen, title: string) =>
   openScreen(isScreenDefined(name) ? name : 'explorer', title);
 
@@ -50,7 +50,7 @@ export async function beginSession(): Promise<void> {
   state.setSignedIn(true);
 }
 
-/** Leads the signed-in user from the sign-in to the start panel. */
+/** Begins the session, opens the start panel and closes the sign-in. */
 export async function proceedAfterAuthentication(screen: SignInScreen): Promise<void> {
   const state = VeltoGlobal.getInstance();
   await beginSession();
@@ -69,10 +69,10 @@ export async function proceedAfterAuthentication(screen: SignInScreen): Promise<
 }
 
 export async function proceedToNextPanel(startKey: string): Promise<void> {
-  const alive = screenRegistry.get(startKey);
-  if (alive) return alive.enter();
-  const wanted = startScreens[startKey.toLowerCase()];
-  if (wanted) return void (await openStartScreen(...wanted));
+  const registered = screenRegistry.get(startKey);
+  if (registered) return registered.enter();
+  const startScreen = startScreens[startKey.toLowerCase()];
+  if (startScreen) return void (await openStartScreen(...startScreen));
 
   if (startKey === 'M_Dashboard') await openScreen('redirect', 'DAS.');
   else if (VeltoConstants.pendingObjName) await openScreen('redirect', VeltoConstants.pendingObjName);

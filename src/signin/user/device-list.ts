@@ -2,26 +2,26 @@ import { debugLog, messageOf, nullToEmpty, writeTraceLog } from '../../base/inde
 import { nativeShell } from '../../bridges/index.ts';
 import { h, Panel } from '../../kit/index.ts';
 
-/** The devices that are paired with this one, as the native shell tells them. */
+/** The list of devices that are paired with this one. The native shell knows them. */
 export class DeviceList extends Panel {
   constructor() {
     super(h('div', { class: 'deviceList', role: 'list', 'aria-label': 'Paired devices' }));
   }
 
-  /** Others see this device, and it sees them, while its Bluetooth is on. */
+  /** Shows the list while Bluetooth is on. */
   showFor(isOn: boolean): void {
     this.element.hidden = !isOn;
     if (!isOn) return;
     nativeShell.exec<string>('AdvertiseDetails', 'getAdvertisingDetails').then(
-      (told) => this.refreshDevicesHrzPnl(told),
-      (error) => writeTraceLog(`The device does not tell its paired devices: ${messageOf(error)}`),
+      (details) => this.refreshDevicesHrzPnl(details),
+      (error) => writeTraceLog(`The paired devices cannot be read: ${messageOf(error)}`),
     );
   }
 
-  refreshDevicesHrzPnl(told: string | null): void {
+  refreshDevicesHrzPnl(details: string | null): void {
     this.element.replaceChildren();
     try {
-      const { pairedDevices } = JSON.parse(told || '{}') as { pairedDevices?: Record<string, unknown>[] };
+      const { pairedDevices } = JSON.parse(details || '{}') as { pairedDevices?: Record<string, unknown>[] };
       for (const { deviceName, status, deviceType } of pairedDevices ?? [])
         this.addDeviceRow(nullToEmpty(deviceName), nullToEmpty(status), nullToEmpty(deviceType));
       if (!pairedDevices?.length) this.addDeviceRow();
@@ -30,7 +30,7 @@ export class DeviceList extends Panel {
     }
   }
 
-  /** Without a device, says that there is none. */
+  /** Adds the row of a device. Without a name, the list only shows that there are no devices. */
   addDeviceRow(name?: string, status = '', type = ''): void {
     if (name === undefined)
       return this.element.replaceChildren(h('span', { class: 'bleNoDeviceFoundCss' }, 'No Devices found'));

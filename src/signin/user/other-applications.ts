@@ -7,8 +7,8 @@ import { StepScreen } from '../forms/step-screen.ts';
 
 /** The user's other applications, from the server's list at the last sign-in. */
 export async function findOtherApplications(): Promise<ApplicationEntry[]> {
-  const known = await lastSignIn.applicationGroups.readJson<Record<string, string>>({});
-  return Object.entries(known)
+  const groups = await lastSignIn.applicationGroups.readJson<Record<string, string>>({});
+  return Object.entries(groups)
     .filter(([name]) => name !== VeltoConstants.conApplNm)
     .map(([name, details]) => {
       const [description = '', group = ''] = details.split('~');
@@ -21,7 +21,7 @@ async function choose(screen: StepScreen, applications: ApplicationEntry[]): Pro
   if (!chosen) return screen.goBack();
   try {
     await openScreen('changeApplication', chosen);
-    // He has unsaved work and stays with it.
+    // The user has unsaved work and did not want to lose it.
     if (VeltoConstants.conApplNm !== chosen.name) screen.goBack();
   } catch (error) {
     tellFailure(error);
@@ -29,7 +29,7 @@ async function choose(screen: StepScreen, applications: ApplicationEntry[]): Pro
   }
 }
 
-/** Lets the user go over to one of the applications. */
+/** Lets the user change to one of the applications. */
 export async function offerApplications(applications: ApplicationEntry[]): Promise<void> {
   const screen = new StepScreen('Velto Application', '');
   // The footer leads back, and the title needs the whole bar of a small phone.

@@ -12,7 +12,7 @@ export async function setUserPreference(objName: string, name: string, value: st
   await askSuite({ servlet: 'WebQXTRequestHandlerServlet', parameters, method: 'POST', quiet: true });
 }
 
-/** Tells the device whether others may find it. Returns its answer, or the message of a failure. */
+/** Switches the device's visibility to others: "Yes" or "No". Returns its answer, or the message of a failure. */
 export function updateToggleValue(value: string): Promise<unknown> {
   writeLog(`[In updateToggleValue method]toggle val::[ ${value} ]`);
   return nativeShell.exec('AdvertiseDetails', 'updateToggleValue', [value]).catch(messageOf);
@@ -21,7 +21,7 @@ export function updateToggleValue(value: string): Promise<unknown> {
 const bluetooth = 'bluetoothDevice';
 const isVisible = deviceValue(bluetooth);
 
-/** Switches the device's visibility to others on and off. It shows what the server has taken. */
+/** A switch for the device's visibility to others. If the server refuses a change, it switches back. */
 export class BluetoothToggle extends Widget {
   readonly events = new Events<{ change: boolean }>();
 

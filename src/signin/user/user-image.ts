@@ -9,11 +9,11 @@ const addressOf = (userId: string) => suiteAddress(`resource/images/users/${enco
 const pathOf = (userId: string) => `${encodeURIComponent(userId)}.png`;
 
 const news = new Events<{ picture: string }>();
-let shown = '';
+let currentPicture = '';
 
-/** The signed-in user's picture takes its place on every screen. */
+/** Shows a picture as that of the signed-in user on every screen. */
 function show(picture: string): void {
-  shown = picture;
+  currentPicture = picture;
   news.emit('picture', picture);
 }
 
@@ -28,7 +28,7 @@ export async function showUserImage(): Promise<void> {
   if ((await DownloadUserImage(userId)) && userId === VeltoConstants.userId) await showCopy();
 }
 
-/** Whether the device has the server's picture of the user now. A page that the server hosts needs no copy. */
+/** Copies the server's picture of a user to the device. Returns false if it fails, or in hosted mode. */
 export async function DownloadUserImage(userId: string): Promise<boolean> {
   if (VeltoGlobal.getInstance().isHostedMode()) return false;
   try {
@@ -43,10 +43,10 @@ export async function DownloadUserImage(userId: string): Promise<boolean> {
 export class UserImage extends Widget<HTMLImageElement> {
   constructor(attributes: { id?: string; class: string }) {
     super(h('img', { alt: '', ...attributes }));
-    this.show(shown);
+    this.show(currentPicture);
     this.onDispose(news.on('picture', (picture) => this.show(picture)));
     // A picture that cannot be shown is replaced on the next screens too.
-    this.listen(this.element, 'error', () => shown && show(''));
+    this.listen(this.element, 'error', () => currentPicture && show(''));
   }
 
   private show(picture: string): void {
@@ -64,7 +64,7 @@ export function initVeltoUserInfo(): Widget {
 }
 
 /** Whether an address names the user by his whole id: u1 is not u12. */
-function names(address: string, userId: string): boolean {
+function isPictureOf(address: string, userId: string): boolean {
   const { pathname, searchParams } = new URL(address, document.baseURI);
   const file = pathname.slice(pathname.lastIndexOf('/') + 1).replace(/\.\w+$/, '');
   return file === encodeURIComponent(userId) || [file, ...searchParams.values()].includes(userId);
@@ -74,7 +74,7 @@ function names(address: string, userId: string): boolean {
 export function changeProfilePicOfPosts(picture: string, userId: string): void {
   try {
     for (const image of document.querySelectorAll<HTMLImageElement>('img[src]'))
-      if (names(image.src, userId)) image.src = picture;
+      if (isPictureOf(image.src, userId)) image.src = picture;
     if (userId === VeltoConstants.userId) show(picture);
   } catch (error) {
     writeLog(`Exception in native changeProfilePicOfPosts :${messageOf(error)}`);

@@ -3,7 +3,7 @@ import { isTrue, openScreen, VeltoConstants, VeltoGlobal } from '../../base/inde
 import { openMyPlaces } from '../../bridges/bundle/index.ts';
 import { DialogPopup, h, icon, Widget } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
-import { listKept, listRefusedFiles, listStranded } from '../../offline/index.ts';
+import { listWaiting, listRefusedFiles, listStranded } from '../../offline/index.ts';
 import { account } from '../account/account.ts';
 import { logoutUser } from '../account/logout.ts';
 import { storedPin } from '../account/pin.ts';
@@ -46,10 +46,10 @@ class UserPanel extends DialogPopup {
 
 /** Opens the panel under the user's picture. */
 export async function openUserPanel(anchor: Element): Promise<void> {
-  const [applications, kept, pin] = await Promise.all([
+  const [applications, waiting, pin] = await Promise.all([
     findOtherApplications(),
     // The user must be able to log out even if storage fails.
-    Promise.all([listKept(), listStranded(), listRefusedFiles()]).then(
+    Promise.all([listWaiting(), listStranded(), listRefusedFiles()]).then(
       (lists) => lists.flat(),
       () => [],
     ),
@@ -61,7 +61,7 @@ export async function openUserPanel(anchor: Element): Promise<void> {
   panel.addEntry('My Places', mdiMapMarkerOutline, async () => openMyPlaces());
   // A page that the server hosts keeps no work on the device, and no password that a PIN could stand for.
   if (!VeltoGlobal.getInstance().isHostedMode()) {
-    panel.addEntry('Offline Data', mdiSync, () => openScreen('sync'), kept);
+    panel.addEntry('Offline Data', mdiSync, () => openScreen('sync'), waiting);
     const mode = pin ? 'Change PIN' : 'Set PIN';
     // Where a native shell has signed the user in, there is no password that a PIN could stand for.
     const hasPassword = isTrue(VeltoConstants.userConnections) && VeltoConstants.currentPassword;

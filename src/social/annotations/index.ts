@@ -2,14 +2,16 @@ import { debugLog, messageOf } from '../../base/index.ts';
 import { documentServlet } from '../../contract/index.ts';
 import { askSuite } from '../../net/index.ts';
 
+export { loadDrafts } from '../data/drafts.ts';
 export { HTMLTagger } from './tagger.ts';
 
 /** Saves the marks that were made in the document viewer: `{"DOC_ID": "D5", "ANNOTATION_DATA": …}`. */
 export async function saveAnnotationDataJsonObjectString(text: string): Promise<void> {
   try {
-    const told = JSON.parse(text) as { DOC_ID?: unknown; ANNOTATION_DATA?: unknown } | null;
-    if (!told || typeof told !== 'object' || Array.isArray(told)) throw new Error('No Annotation json object Found. ');
-    const { DOC_ID, ANNOTATION_DATA = null } = told;
+    const saved = JSON.parse(text) as { DOC_ID?: unknown; ANNOTATION_DATA?: unknown } | null;
+    if (!saved || typeof saved !== 'object' || Array.isArray(saved))
+      throw new Error('No Annotation json object Found. ');
+    const { DOC_ID, ANNOTATION_DATA = null } = saved;
     if (typeof DOC_ID !== 'string' || !DOC_ID) throw new Error('The marks name no document.');
     const parameters = { ACTION: 'STORE_ANNOT_DATA', ANNOT_DATA: JSON.stringify(ANNOTATION_DATA), DOC_ID };
     await askSuite({ servlet: documentServlet, method: 'POST', parameters, quiet: true });

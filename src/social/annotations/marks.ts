@@ -12,12 +12,12 @@ export class MarkStore {
 
   constructor(private readonly part: Omit<ReviewedPart, 'element'>) {}
 
-  private get address() {
+  private get recordParameters() {
     return { rs: this.part.refSeries, ri: this.part.refId, ei: elementId };
   }
 
   async load(): Promise<void> {
-    const answer = await askSuite({ servlet: taggingServlet, parameters: this.address, quiet: true });
+    const answer = await askSuite({ servlet: taggingServlet, parameters: this.recordParameters, quiet: true });
     this.marks = parseJson<{ rows: TextMark[] }>(answer).rows;
   }
 
@@ -25,13 +25,18 @@ export class MarkStore {
     const { objName, refSeries, refId } = this.part;
     const record = { OBJ_NAME: objName, REF_SER: refSeries, REF_ID: refId, ELEMENT_ID: elementId };
     const json = { ...mark, ...record };
-    const answer = await askSuite({ servlet: taggingServlet, parameters: this.address, json, quiet: true });
+    const answer = await askSuite({ servlet: taggingServlet, parameters: this.recordParameters, json, quiet: true });
     const saved = parseJson<TextMark>(answer);
     this.marks = [...this.marks.filter(({ id }) => id !== saved.id), saved];
   }
 
   async remove(id: string): Promise<void> {
-    await askSuite({ servlet: taggingServlet, method: 'DELETE', parameters: { ...this.address, id }, quiet: true });
+    await askSuite({
+      servlet: taggingServlet,
+      method: 'DELETE',
+      parameters: { ...this.recordParameters, id },
+      quiet: true,
+    });
     this.marks = this.marks.filter((mark) => mark.id !== id);
   }
 }
@@ -58,13 +63,13 @@ const reversed = (text: string) => [...text].reverse().join('');
  */
 export function findWords(text: string, mark: Pick<TextMark, 'quote' | 'start' | 'before' | 'after'>): number | null {
   const { quote, start, before = '', after = '' } = mark;
-  let best: { place: number; likeness: number; distance: number } | null = null;
-  for (let place = text.indexOf(quote); place >= 0; place = text.indexOf(quote, place + 1)) {
-    const here = contextOf(text, { start: place, end: place + quote.length });
-    const likeness = sharedLength(reversed(before), reversed(here.before)) + sharedLength(after, here.after);
-    const distance = Math.abs(place - start);
+  let best: { index: number; likeness: number; distance: number } | null = null;
+  for (let index = text.indexOf(quote); index >= 0; index = text.indexOf(quote, index + 1)) {
+    const context = contextOf(text, { start: index, end: index + quote.length });
+    const likeness = sharedLength(reversed(before), reversed(context.before)) + sharedLength(after, context.after);
+    const distance = Math.abs(index - start);
     if (!best || likeness > best.likeness || (likeness === best.likeness && distance < best.distance))
-      best = { place, likeness, distance };
+      best = { index, likeness, distance };
   }
-  return best && best.place;
+  return best && best.index;
 }

@@ -6,19 +6,19 @@ import type { TextMark } from '../../contract/index.ts';
 import { h, icon, keepFingersOff, Panel, Slot, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import { failureText } from '../../net/index.ts';
 import type { ReviewedPart } from '../../objects/index.ts';
-import { keepDrafts } from '../data/drafts.ts';
+import { defineDrafts } from '../data/drafts.ts';
 import { WriteBox } from '../discussion/write-box.ts';
 import { contextOf, findWords, MarkStore } from './marks.ts';
 import './tagger.css';
 
 type Annotator = TextAnnotator<TextAnnotation, TextAnnotation>;
 
-/** Milliseconds without a change after which selected words count as chosen. */
-const settling = 400;
+/** Time without a change after which a selection of words is finished, in milliseconds. */
+const selectionDelay = 400;
 
 type Note = Pick<TextMark, 'quote' | 'start' | 'end' | 'before' | 'after' | 'note'>;
 /** Unsaved notes by record and mark. */
-const drafts = keepDrafts<Map<string, Note>>();
+const drafts = defineDrafts<Record<string, Note>>('NOTES');
 const unsaved = 'A note is not saved yet.';
 
 /**
@@ -30,38 +30,47 @@ export class HTMLTagger {
   private readonly element: HTMLElement;
   private readonly panel = new Panel(h('div', { class: 'tagger' }));
   private readonly control = h('button', { type: 'button', class: 'chip roundControl' });
-  private readonly news = h('span', { class: 'tagger-news', role: 'status' });
-  private readonly all = h('details', { class: 'tagger-all', hidden: true });
+  private readonly status = h('span', { class: 'tagger-news', role: 'status' });
+  private readonly allNotes = h('details', { class: 'tagger-all', hidden: true });
   private readonly note: Slot;
   private annotator: Annotator | null = null;
   private isReviewing = false;
-  private readonly drafts: Map<string, Note>;
+  private readonly drafts: Record<string, Note>;
+  /** Name of the record under which the drafts are kept. */
+  private readonly recordName: string;
   /** Marks whose notes show. */
   private opened: readonly string[] = [];
-  private resting = 0;
+  private selectionTimer = 0;
 
   constructor({ element, ...record }: ReviewedPart) {
     this.element = element;
     this.store = new MarkStore(record);
-    const key = `${record.objName}/${record.refSeries}/${record.refId}`;
-    this.drafts = drafts().get(key) ?? new Map<string, Note>();
-    drafts().set(key, this.drafts);
+    this.recordName = `${record.objName}/${record.refSeries}/${record.refId}`;
+    this.drafts = drafts().get(this.recordName) ?? {};
     this.control.addEventListener('click', () => void this.toggle());
-    const strip = new Widget(h('div', { class: 'tagger-controls' }, this.control, this.news));
+    const strip = new Widget(h('div', { class: 'tagger-controls' }, this.control, this.status));
     this.note = new Slot(h('div', { class: 'tagger-note', hidden: true }));
     element.replaceWith(this.panel.element);
     this.panel.element.append(element);
-    for (const part of [strip, new Widget(this.all), this.note]) this.panel.add(part);
+    for (const part of [strip, new Widget(this.allNotes), this.note]) this.panel.add(part);
     this.panel.listen(document, 'selectionchange', () => {
-      clearTimeout(this.resting);
-      this.resting = window.setTimeout(() => this.endSelecting(), settling);
+      clearTimeout(this.selectionTimer);
+      this.selectionTimer = window.setTimeout(() => this.endSelecting(), selectionDelay);
     });
     this.drawControl();
     void this.showMarks();
   }
 
   get hasDraft(): boolean {
-    return this.drafts.size > 0;
+    return Object.keys(this.drafts).length > 0;
+  }
+
+  /** Keeps an unsaved note, or forgets it. */
+  private keepDraft(id: string, draft?: Note): void {
+    if (draft) this.drafts[id] = draft;
+    else delete this.drafts[id];
+    if (this.hasDraft) drafts().set(this.recordName, this.drafts);
+    else drafts().delete(this.recordName);
   }
 
   /** Ends a selection on phones that send no event when the finger leaves. The annotator gets the missing event. */
@@ -72,7 +81,7 @@ export class HTMLTagger {
       document.dispatchEvent(new PointerEvent('contextmenu'));
   }
 
-  /** Puts the element back where it was. */
+  /** Removes the tools, and puts the element back in its place. */
   destroy(): void {
     this.annotator?.destroy();
     this.annotator = null;
@@ -101,26 +110,27 @@ export class HTMLTagger {
       const parts = [h('q', {}, quote), h('b', {}, userName), h('span', { dir: 'auto' }, note)];
       return h('button', { type: 'button', onclick: show }, ...parts);
     });
-    this.all.replaceChildren(h('summary', {}, 'All notes'), ...rows);
-    this.all.hidden = !marks.length;
+    this.allNotes.replaceChildren(h('summary', {}, 'All notes'), ...rows);
+    this.allNotes.hidden = !marks.length;
   }
 
   private async showMarks(): Promise<void> {
     try {
       await this.store.load();
-      if (this.store.marks.length) await this.prepare();
+      if (this.store.marks.length) await this.loadAnnotator();
       this.drawControl();
-      if (this.drafts.size) this.news.textContent = unsaved;
+      if (this.hasDraft) this.status.textContent = unsaved;
     } catch (error) {
-      this.tell(error);
+      this.showError(error);
     }
   }
 
-  private tell(error: unknown): void {
-    this.news.textContent = failureText(error);
+  private showError(error: unknown): void {
+    this.status.textContent = failureText(error);
   }
 
-  private async prepare(): Promise<Annotator | null> {
+  /** Loads the library that draws the marks, on first use. Null if the tools were removed meanwhile. */
+  private async loadAnnotator(): Promise<Annotator | null> {
     if (this.annotator || this.panel.disposed) return this.annotator;
     const { createTextAnnotator } = await import('@recogito/text-annotator');
     if (this.annotator || this.panel.disposed) return this.annotator;
@@ -133,18 +143,18 @@ export class HTMLTagger {
     });
     annotator.on('selectionChanged', (chosen) => this.open(chosen));
     this.annotator = annotator;
-    this.place();
+    this.drawMarks();
     return annotator;
   }
 
   /** Draws all marks whose words are still there. */
-  private place(): void {
+  private drawMarks(): void {
     const text = this.element.textContent ?? '';
     const marks = new Map<string, Note>(this.store.marks.map((mark) => [mark.id, mark]));
-    if (this.isReviewing) for (const [id, draft] of this.drafts) marks.set(id, draft);
+    if (this.isReviewing) for (const [id, draft] of Object.entries(this.drafts)) marks.set(id, draft);
     // The user may have opened a new note without typing yet.
     for (const id of this.opened) {
-      const words = marks.has(id) ? undefined : this.findMarked(id);
+      const words = marks.has(id) ? undefined : this.findMarkedWords(id);
       if (words) marks.set(id, { ...words, note: '' });
     }
     const found = [...marks].flatMap(([id, mark]): TextAnnotation[] => {
@@ -159,43 +169,43 @@ export class HTMLTagger {
 
   private async toggle(): Promise<void> {
     keepFingersOff([this.control]);
-    this.news.textContent = '';
-    if (this.isReviewing && this.drafts.size) return this.showDraft();
+    this.status.textContent = '';
+    if (this.isReviewing && this.hasDraft) return this.showDraft();
     this.isReviewing = !this.isReviewing;
     this.drawControl();
     try {
       if (this.isReviewing) await this.store.load();
-      const annotator = await this.prepare();
+      const annotator = await this.loadAnnotator();
       annotator?.setAnnotatingEnabled(this.isReviewing);
-      if (!this.isReviewing) return this.leave();
+      if (!this.isReviewing) return this.endReview();
       // Open notes show again, because their author may change them now.
-      const read = this.store.marks.filter(({ id }) => this.opened.includes(id));
+      const openMarks = this.store.marks.filter(({ id }) => this.opened.includes(id));
       this.opened = [];
-      this.place();
-      this.news.textContent = 'Select the words that your note is about.';
-      if (this.drafts.size) this.showDraft();
-      else this.open(read);
+      this.drawMarks();
+      this.status.textContent = 'Select the words that your note is about.';
+      if (this.hasDraft) this.showDraft();
+      else this.open(openMarks);
     } catch (error) {
       this.isReviewing = false;
       this.drawControl();
-      this.tell(error);
+      this.showError(error);
     }
   }
 
   /** Opens a note that is not saved yet. */
   private showDraft(): void {
-    this.news.textContent = unsaved;
+    this.status.textContent = unsaved;
     this.opened = [];
-    this.place();
-    const [id = ''] = this.drafts.keys();
+    this.drawMarks();
+    const [id = ''] = Object.keys(this.drafts);
     this.open([{ id }]);
   }
 
-  /** Closes the notes and removes marks without a note. */
-  private leave(): void {
+  /** Ends a review: closes the notes and removes marks without a note. */
+  private endReview(): void {
     this.close();
     this.annotator?.cancelSelected();
-    this.place();
+    this.drawMarks();
   }
 
   private close(): void {
@@ -217,39 +227,39 @@ export class HTMLTagger {
   }
 
   private createNote(id: string): Panel {
-    const known = this.store.marks.find((mark) => mark.id === id);
-    const isOwn = !known || known.userId === VeltoConstants.userId;
+    const savedMark = this.store.marks.find((mark) => mark.id === id);
+    const isOwn = !savedMark || savedMark.userId === VeltoConstants.userId;
     const note = new Panel(h('div', { class: 'tagger-note-content' }));
-    if (known) note.element.append(h('b', {}, known.userName));
-    if (isOwn && this.isReviewing) note.add(this.createBox(id, known));
-    else note.element.append(h('p', { dir: 'auto' }, known?.note ?? ''));
+    if (savedMark) note.element.append(h('b', {}, savedMark.userName));
+    if (isOwn && this.isReviewing) note.add(this.createBox(id, savedMark));
+    else note.element.append(h('p', { dir: 'auto' }, savedMark?.note ?? ''));
     return note;
   }
 
-  private createBox(id: string, known?: TextMark): WriteBox {
+  private createBox(id: string, savedMark?: TextMark): WriteBox {
     const box = new WriteBox({
       placeholder: 'Write a note',
       button: 'Save',
       style: 'tagger-box',
       send: (text) => this.save(id, text),
     });
-    box.text.value = this.drafts.get(id)?.note ?? known?.note ?? '';
+    box.text.value = this.drafts[id]?.note ?? savedMark?.note ?? '';
     box.text.addEventListener('input', () => {
       const note = box.text.value;
-      const words = this.findMarked(id);
-      if (words && note.trim() && note !== known?.note)
-        this.drafts.set(id, {
+      const words = this.findMarkedWords(id);
+      if (words && note.trim() && note !== savedMark?.note)
+        this.keepDraft(id, {
           quote: words.quote,
           start: words.start,
           end: words.end,
           ...contextOf(this.element.textContent ?? '', words),
           note,
         });
-      else this.drafts.delete(id);
+      else this.keepDraft(id);
     });
     const isSure = (question: string, yes?: string) => VeltoAlertBox.getInstance().showConfirm(question, '', yes);
     const cancel = async () => {
-      if (!this.drafts.has(id) || (await isSure('Do you want to drop what you have changed here?'))) this.finish(id);
+      if (!this.drafts[id] || (await isSure('Do you want to drop what you have changed here?'))) this.finish(id);
     };
     const remove = async () => {
       if (!(await isSure('Delete this note for everybody?', 'Delete'))) return;
@@ -257,23 +267,23 @@ export class HTMLTagger {
         await this.store.remove(id);
         this.finish(id);
       } catch (error) {
-        box.tell(failureText(error));
+        box.showError(failureText(error));
       }
     };
     box.tools.prepend(h('button', { type: 'button', class: 'tagger-cancel', onclick: cancel }, 'Cancel'));
     const attributes = { type: 'button', class: 'tagger-delete', title: 'Delete', 'aria-label': 'Delete mark' };
-    if (known) box.tools.prepend(h('button', { ...attributes, onclick: remove }, icon(mdiDelete)));
+    if (savedMark) box.tools.prepend(h('button', { ...attributes, onclick: remove }, icon(mdiDelete)));
     return box;
   }
 
   /** The words of a mark, from the annotator if it has them, because the user may have moved the ends of the mark. */
-  private findMarked(id: string): Omit<Note, 'note'> | undefined {
-    const known = () => this.store.marks.find((mark) => mark.id === id);
-    return this.annotator?.getAnnotationById(id)?.target.selector[0] ?? this.drafts.get(id) ?? known();
+  private findMarkedWords(id: string): Omit<Note, 'note'> | undefined {
+    const findStored = () => this.store.marks.find((mark) => mark.id === id);
+    return this.annotator?.getAnnotationById(id)?.target.selector[0] ?? this.drafts[id] ?? findStored();
   }
 
   private async save(id: string, note: string): Promise<void> {
-    const words = this.findMarked(id);
+    const words = this.findMarkedWords(id);
     if (!words) throw new Error('The marked words are no longer there.');
     if (!note.trim()) throw new Error('Please write a note.');
     const { quote, start, end } = words;
@@ -285,14 +295,14 @@ export class HTMLTagger {
 
   /** Closes a note that was saved, deleted or cancelled. If another one is open by then, it stays. */
   private finish(id: string): void {
-    this.drafts.delete(id);
+    this.keepDraft(id);
     if (this.opened.includes(id)) {
       this.close();
       getSelection()?.removeAllRanges();
       this.annotator?.cancelSelected();
     }
-    this.place();
+    this.drawMarks();
     this.drawControl();
-    this.news.textContent = this.drafts.size ? unsaved : '';
+    this.status.textContent = this.hasDraft ? unsaved : '';
   }
 }

@@ -2,10 +2,10 @@ import type { CircleEntry } from '../../contract/index.ts';
 import { saveCircle } from '../data/circles.ts';
 import { newReference } from '../data/discussion.ts';
 import { me } from '../data/groups.ts';
-import { PeopleEditor, yesNo } from '../people/editor.ts';
+import { PeopleEditor, createSwitch } from '../people/editor.ts';
 import { PeoplePicker } from '../people/search.ts';
 
-/** Makes a circle of users, or changes one of the user's own. */
+/** A popup that creates a circle of users, or changes one that the user owns. */
 export class CircleEditor extends PeopleEditor {
   private readonly people: PeoplePicker;
   private readonly acceptance;
@@ -17,14 +17,14 @@ export class CircleEditor extends PeopleEditor {
   ) {
     const { CIRCLE_NAME: name = '', DESCR: description = '', CIRCLE_IMAGE: picture = '' } = circle ?? {};
     super(circle ? name : 'Create New Circle', 'Circle', { name, description, picture });
-    this.acceptance = yesNo('Acceptance Option', circle?.ACCEPT_OPT !== 'N');
+    this.acceptance = createSwitch('Acceptance Option', circle?.ACCEPT_OPT !== 'N');
     const members = circle?.MEMBERS ?? [me()];
     this.people = this.add(new PeoplePicker({ title: 'Add User to your circle...', kinds: ['U'] }, members, [me()]));
     this.addPage('Users', this.people.element, this.acceptance.row);
   }
 
   protected override async save(): Promise<void> {
-    this.people.check();
+    this.people.throwIfUnpicked();
     const columns = {
       name: this.nameBox.value.trim(),
       description: this.descriptionBox.value,

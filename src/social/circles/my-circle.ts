@@ -20,13 +20,13 @@ export class VeltoMyCirclePanel extends WallToWallPanel {
   private readonly answer = listCircle();
   private readonly chosen = new Set<string>();
   private readonly list = h('ul', { class: 'people-rows' });
-  /** Why a name was not taken. */
+  /** Says why a chosen name was not added. */
   private readonly refusal = h('p', { class: 'answer-note', role: 'status' });
   private readonly tools = h('div', { class: 'people-tools' });
   private readonly search = new VeltoSearchPlugin({
     title: 'Add User or Circle to your circle...',
     kinds: ['U', 'C'],
-    onSearch: (entity) => void this.take(entity),
+    onSearch: (entity) => void this.addEntity(entity),
   });
 
   constructor(title: string, parent: AppScreen | null) {
@@ -54,9 +54,9 @@ export class VeltoMyCirclePanel extends WallToWallPanel {
     return this.answer.reload();
   }
 
-  private async take(entity: Entity): Promise<void> {
-    const isThere = this.entries.some(({ CIRCLE_ID }) => CIRCLE_ID === entity.id);
-    this.refusal.textContent = isMe(entity.id) ? 'Cannot add same circle ' : isThere ? 'Already added.' : '';
+  private async addEntity(entity: Entity): Promise<void> {
+    const isListed = this.entries.some(({ CIRCLE_ID }) => CIRCLE_ID === entity.id);
+    this.refusal.textContent = isMe(entity.id) ? 'Cannot add same circle ' : isListed ? 'Already added.' : '';
     if (!this.refusal.textContent) await this.change([entity], []);
   }
 
@@ -100,21 +100,22 @@ export class VeltoMyCirclePanel extends WallToWallPanel {
   private drawTools(): void {
     const chosen = this.entries.filter(({ CIRCLE_ID }) => this.chosen.has(CIRCLE_ID));
     const [first] = chosen;
-    const only = chosen.length === 1 ? first : undefined;
+    const single = chosen.length === 1 ? first : undefined;
     const edit = (circle: CircleEntry | null) => new CircleEditor(circle, () => void this.refresh()).show();
     const button = (name: string, picture: string, run: () => void) =>
       h('button', { type: 'button', onclick: run }, icon(picture), name);
     const buttons = !first
       ? [button('New circle', mdiPlus, () => edit(null))]
       : [button('Delete', mdiDelete, () => void this.remove(chosen))];
-    if (only?.CIRCLE_TYPE === 'U')
+    if (single?.CIRCLE_TYPE === 'U')
       buttons.push(
         button('View', mdiEye, () => {
-          const person = entityOf(only);
+          const person = entityOf(single);
           new VeltoMySpace(person.name, this, person).enter();
         }),
       );
-    if (only?.CIRCLE_TYPE === 'C' && isMe(only.OWNER)) buttons.push(button('Modify', mdiPencil, () => edit(only)));
+    if (single?.CIRCLE_TYPE === 'C' && isMe(single.OWNER))
+      buttons.push(button('Modify', mdiPencil, () => edit(single)));
     this.tools.replaceChildren(...buttons);
     keepFingersOff(buttons);
   }

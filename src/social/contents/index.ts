@@ -43,7 +43,7 @@ class CollabContents {
     this.isRunning = info.downloading = true;
     info.showDownloadPicture(false);
     info.showBar();
-    const left: CollabContent[] = [];
+    const failed: CollabContent[] = [];
     let failure = '';
     for (const [index, content] of queue.entries()) {
       if (!this.isCurrent) break;
@@ -51,17 +51,17 @@ class CollabContents {
       try {
         await copyToDevice(content, true);
       } catch (error) {
-        left.push(content);
+        failed.push(content);
         failure = messageOf(error);
       }
       info.setProgress((100 * (index + 1)) / queue.length);
     }
-    this.queue = left;
+    this.queue = failed;
     this.isRunning = info.downloading = false;
     info.hideProgress();
     if (!this.isCurrent) return;
     info.setInfoText(failure || 'Contents download completed.');
-    info.showDownloadPicture(left.length > 0);
+    info.showDownloadPicture(failed.length > 0);
   }
 }
 

@@ -6,8 +6,8 @@ type Parameters = Record<string, string | number>;
 
 const noAnswer = () => new SuiteFailure('answer', { words: 'The server has not answered. Please try again.' });
 
-/** Reads an answer. If it is unreadable, throws an error with a message for the user. */
-export function understand<Answer>(text: string, read: (text: string) => Answer): Answer {
+/** Reads an answer by a function that may throw a `SyntaxError`. The user then gets a message in plain words. */
+export function readAnswer<Answer>(text: string, read: (text: string) => Answer): Answer {
   try {
     return read(text);
   } catch (error) {
@@ -15,7 +15,7 @@ export function understand<Answer>(text: string, read: (text: string) => Answer)
   }
 }
 
-export const parseJson = <Answer>(text: string): Answer => understand(text, (json) => JSON.parse(json) as Answer);
+export const parseJson = <Answer>(text: string): Answer => readAnswer(text, (json) => JSON.parse(json) as Answer);
 
 function isJson(text: string): boolean {
   try {
@@ -25,8 +25,8 @@ function isJson(text: string): boolean {
   }
 }
 
-/** A list of the server. The device keeps the last answer under the given name. */
-export const listOf = <Answer, Row>(
+/** A list that `reload` or `get` loads from the server. The device keeps the last answer under the given name. */
+export const cachedList = <Answer, Row>(
   name: string,
   servlet: string,
   parameters: Parameters,
@@ -36,16 +36,16 @@ export const listOf = <Answer, Row>(
     cachedSource({ name, servlet, parameters, isUsable: isJson }, (text) => read(JSON.parse(text) as Answer)),
   );
 
-export function needNetwork(): void {
+export function throwIfOffline(): void {
   if (isOffline()) throw new SuiteFailure('network', { words: 'This needs a network connection.' });
 }
 
 /** Parameters that identify a change, so that the server carries it out only once, even if it is sent again. */
 const references = ['randomStr', 'attachmentList'];
 
-/** Sends a change. If the server has not taken it, throws an error with a message for the user. */
-export async function change(action: string, parameters: Parameters, servlet = socialServlet): Promise<string> {
-  needNetwork();
+/** Sends a change. If the server refuses it or does not answer, throws an error with a message for the user. */
+export async function sendChange(action: string, parameters: Parameters, servlet = socialServlet): Promise<string> {
+  throwIfOffline();
   const answer = await askSuite({
     servlet,
     method: 'POST',

@@ -6,11 +6,11 @@ import {
   type CircleEntry,
   type MemberChange,
 } from '../../contract/index.ts';
-import { change, listOf } from './ask.ts';
+import { sendChange, cachedList } from './ask.ts';
 
 /** The user's own list of people and circles. */
 export const listCircle = () =>
-  listOf('MY_CIRCLE', socialServlet, { action: 'GET_CIRCLE' }, ({ CIRCLE }: { CIRCLE: CircleEntry[] }) => CIRCLE);
+  cachedList('MY_CIRCLE', socialServlet, { action: 'GET_CIRCLE' }, ({ CIRCLE }: { CIRCLE: CircleEntry[] }) => CIRCLE);
 
 export interface CircleColumns {
   name: string;
@@ -19,7 +19,10 @@ export interface CircleColumns {
   acceptance: 'Yes' | 'No';
 }
 
-/** Makes a circle, or changes the one with the given id. The reference prevents a second circle if it is sent twice. */
+/**
+ * Changes a circle, or creates one if the id is empty. The reference prevents a second circle when the request is sent
+ * again.
+ */
 export async function saveCircle(
   circleId: string,
   { name, description, picture, acceptance }: CircleColumns,
@@ -34,15 +37,15 @@ export async function saveCircle(
     accept_opt: acceptance.slice(0, 1),
   };
   const details = writeCircleDetails(circleId, columns, members);
-  const told = { CIRCLE_DETAILS: details, ACCEPT_OPT: acceptance, randomStr: reference };
-  if (circleId) await change('UPDATE_CIRCLE', { ...told, CIRCLE_ID: circleId, CIRCLE_NAME: name });
-  else await change('ADD_CIRCLE', { ...told, OBJ_NAME: postObject.objName });
+  const parameters = { CIRCLE_DETAILS: details, ACCEPT_OPT: acceptance, randomStr: reference };
+  if (circleId) await sendChange('UPDATE_CIRCLE', { ...parameters, CIRCLE_ID: circleId, CIRCLE_NAME: name });
+  else await sendChange('ADD_CIRCLE', { ...parameters, OBJ_NAME: postObject.objName });
 }
 
-/** The user's own list of people and circles is the circle that bears his code. */
+/** Changes the user's own list of people and circles. The server keeps it as a circle whose id is the user's code. */
 export async function changeOwnCircle(members: MemberChange): Promise<void> {
   const { userId } = VeltoConstants;
-  await change('UPDATE_CIRCLE', {
+  await sendChange('UPDATE_CIRCLE', {
     CIRCLE_DETAILS: writeCircleDetails(userId, {}, members),
     ACCEPT_OPT: 'Yes',
     CIRCLE_ID: userId,

@@ -2,12 +2,15 @@ import { VeltoConstants } from '../../base/index.ts';
 import { postServlet, readNewsGroup, readSavedPost, type CollabPost } from '../../contract/index.ts';
 import { askSuite, listenToPush, SuiteFailure } from '../../net/index.ts';
 import { findCached, keepCached, SuiteAnswer } from '../../objects/index.ts';
-import { change, parseJson, understand } from './ask.ts';
+import { sendChange, parseJson, readAnswer } from './ask.ts';
 
 /** Posts that are asked for at a time. */
 const pageSize = 10;
 
-/** An id for a new post and its documents, until the server has given one. */
+/**
+ * Creates a reference for something new, a post with its documents or a circle for instance. It identifies the request,
+ * so that the server counts a repeated one only once.
+ */
 export const newReference = (): string =>
   `TRD${VeltoConstants.userId}${Date.now().toString(36)}${Math.random().toString(36).slice(2, 8)}`;
 
@@ -19,7 +22,8 @@ export class Discussion {
   });
   /** The server has older posts. */
   hasMore = false;
-  private hasNews = false;
+  /** `refresh` was called during a request, whose answer may be too old. */
+  private mustRefreshAgain = false;
 
   /** The id of a space is the code of its user. */
   constructor(
@@ -28,10 +32,10 @@ export class Discussion {
   ) {}
 
   /** Loads new posts when the server reports them, also after a broken connection. The returned function ends this. */
-  follow(): () => void {
+  listenForPosts(): () => void {
     const refresh = () => void this.refresh();
-    const take = (news: unknown) => understand(String(news), readNewsGroup) === this.id && refresh();
-    return listenToPush('GROUP_POST', take, refresh);
+    const refreshIfOwn = (news: unknown) => readAnswer(String(news), readNewsGroup) === this.id && refresh();
+    return listenToPush('GROUP_POST', refreshIfOwn, refresh);
   }
 
   /** Newest first. */
@@ -63,49 +67,51 @@ export class Discussion {
 
   /** Loads new posts, and new comments on the last ones. If it is called during a request, another one follows. */
   async refresh(): Promise<void> {
-    this.hasNews = this.answer.isLoading;
+    this.mustRefreshAgain = this.answer.isLoading;
     await this.answer.reload();
-    if (!this.hasNews) return;
-    this.hasNews = false;
+    if (!this.mustRefreshAgain) return;
+    this.mustRefreshAgain = false;
     await this.refresh();
   }
 
   /** Loads older posts. */
-  async more(): Promise<void> {
+  async loadOlder(): Promise<void> {
     if (this.answer.isLoading || !this.hasMore) return;
     await this.answer.load(async () => {
       const older = await this.ask({ action: 'GET_POSTS_BETWEEN', FROM: this.posts.length + 1, RANGE: pageSize });
-      const known = new Set(this.posts.map(({ postId }) => postId));
+      const presentIds = new Set(this.posts.map(({ postId }) => postId));
       this.hasMore = older.length === pageSize;
-      return [...this.posts, ...older.filter(({ postId }) => !known.has(postId))];
+      return [...this.posts, ...older.filter(({ postId }) => !presentIds.has(postId))];
     });
   }
 
   private async askNew(): Promise<readonly CollabPost[]> {
     const [last] = this.posts;
     const isFirst = !last;
-    const told = await this.ask(
+    const latest = await this.ask(
       isFirst
         ? { action: 'GET_POSTS_BETWEEN', FROM: 1, RANGE: pageSize }
         : { action: 'GET_NEW_POSTS', LAST_POST_ID: last.postId },
     );
-    if (isFirst) this.hasMore = told.length === pageSize;
-    const known = new Set(told.map(({ postId }) => postId));
-    const posts = [...told, ...this.posts.filter(({ postId }) => !known.has(postId))];
+    if (isFirst) this.hasMore = latest.length === pageSize;
+    const latestIds = new Set(latest.map(({ postId }) => postId));
+    const posts = [...latest, ...this.posts.filter(({ postId }) => !latestIds.has(postId))];
     void keepCached(this.cacheName, JSON.stringify(posts.slice(0, pageSize)));
     return posts;
   }
 
-  /** Sends a post. Resolves when the server has it. The reference is that of its documents. */
+  /**
+   * Sends a post, and resolves when the server has it. The reference is the one under which its documents were added.
+   */
   async save(message: string, reference: string): Promise<void> {
     const parameters = { postData: message, groupIdCollab: this.id, attachmentList: reference };
-    const answer = await change('SAVE_POST', parameters, postServlet);
+    const answer = await sendChange('SAVE_POST', parameters, postServlet);
     if (!readSavedPost(answer)) throw new SuiteFailure('answer', { words: 'The server has not taken the post.' });
     void this.refresh();
   }
 
   async remove({ postId }: CollabPost): Promise<void> {
-    await change('DELETE_COLLAB_POST', { POST_ID: postId }, postServlet);
+    await sendChange('DELETE_COLLAB_POST', { POST_ID: postId }, postServlet);
     this.answer.set(this.posts.map((post) => (post.postId === postId ? { ...post, isDeleted: true } : post)));
   }
 }

@@ -10,14 +10,14 @@ import {
 } from '../../contract/index.ts';
 import { h, Panel } from '../../kit/index.ts';
 import { askSuite, tellFailure } from '../../net/index.ts';
-import { change, parseJson, understand } from '../data/ask.ts';
+import { sendChange, parseJson, readAnswer } from '../data/ask.ts';
 import { newReference } from '../data/discussion.ts';
-import { keepDrafts } from '../data/drafts.ts';
+import { defineDrafts } from '../data/drafts.ts';
 import { userPicture } from '../people/pictures.ts';
-import { tellTime } from './time.ts';
+import { timeText } from './time.ts';
 import { WriteBox } from './write-box.ts';
 
-const longest = 1000;
+const maxLength = 1000;
 
 /** The subject of comments: a post, a document, a record, or another comment. */
 export interface CommentReference {
@@ -29,7 +29,7 @@ export interface CommentReference {
 }
 export const ofPost = (refId: string): CommentReference => ({ ...postObject, refId, maxLevels: 2 });
 
-const drafts = keepDrafts<string>();
+const drafts = defineDrafts<{ text: string; reference: string }>('COMMENTS');
 
 /** The comments on a post, or the replies to a comment, newest first. */
 export class CommentsPlugin extends Panel {
@@ -37,10 +37,10 @@ export class CommentsPlugin extends Panel {
   private readonly list = this.add(new Panel(h('div', { class: 'comments-comments' })));
   private readonly allButton = h('button', { type: 'button', class: 'comments-show-all', hidden: true });
   private box: WriteBox | null = null;
-  private boxStays = false;
+  private isBoxPermanent = false;
   private total = 0;
   /** Reference of the next comment. If it is sent again after a lost answer, the server still keeps it once. */
-  private nextName = newReference();
+  private nextReference: string;
 
   constructor(
     readonly reference: CommentReference,
@@ -49,34 +49,36 @@ export class CommentsPlugin extends Panel {
     super(h('div', { class: 'comments-div' }));
     this.allButton.addEventListener('click', () => void this.showAll());
     this.element.append(this.allButton);
-    if (drafts().has(this.draftName)) this.offerBox(false);
+    const draft = drafts().get(this.subject);
+    this.nextReference = draft?.reference ?? newReference();
+    if (draft) this.showBox(false);
   }
 
-  private get draftName(): string {
+  private get subject(): string {
     return `${this.reference.refSeries}/${this.reference.refId}`;
   }
 
   /** Adds new comments from the server. Open replies and texts that the user is writing stay. */
-  take({ RM = 0, CMTS }: CommentList): void {
-    const isOwn = ({ PI = '' }: CommentInfoBean) => [this.reference.refId.trim(), ''].includes(PI.trim());
-    for (const [index, comment] of CMTS.filter(isOwn).entries()) {
-      const known = this.shown.get(comment.CI);
-      if (known) known.expect(comment.RC);
+  addComments({ RM = 0, CMTS }: CommentList): void {
+    const isOnSubject = ({ PI = '' }: CommentInfoBean) => [this.reference.refId.trim(), ''].includes(PI.trim());
+    for (const [index, comment] of CMTS.filter(isOnSubject).entries()) {
+      const panel = this.shown.get(comment.CI);
+      if (panel) panel.setReplyCount(comment.RC);
       else this.show(comment, index);
     }
-    this.expect(Math.max(RM, this.shown.size));
-    const replies = CMTS.filter((comment) => !isOwn(comment));
-    if (replies.length) for (const comment of this.shown.values()) comment.takeReplies(replies);
+    this.setTotal(Math.max(RM, this.shown.size));
+    const replies = CMTS.filter((comment) => !isOnSubject(comment));
+    if (replies.length) for (const comment of this.shown.values()) comment.addReplies(replies);
   }
 
-  /** Adds replies from a list that may also contain replies to other comments. */
-  takeReplies(CMTS: CommentInfoBean[]): void {
+  /** Adds the replies to comments of this list, and ignores others. */
+  addReplies(CMTS: CommentInfoBean[]): void {
     const isHere = ({ PI }: CommentInfoBean) => PI.trim() === this.reference.refId || this.shown.has(PI.trim());
-    if (CMTS.some(isHere)) this.take({ RM: this.total, CMTS });
+    if (CMTS.some(isHere)) this.addComments({ RM: this.total, CMTS });
   }
 
   /** Sets the total number of comments, for the button that shows all. */
-  expect(total: number): void {
+  setTotal(total: number): void {
     this.total = total;
     this.allButton.hidden = total <= this.shown.size;
     const replies = total === 1 ? '1 Reply' : `${total} Replies`;
@@ -98,7 +100,7 @@ export class CommentsPlugin extends Panel {
       END: count,
       IS_TOP_LEVEL: isTopLevel,
     };
-    this.take(parseJson<CommentList>(await askSuite({ servlet: socialServlet, parameters, quiet: true })));
+    this.addComments(parseJson<CommentList>(await askSuite({ servlet: socialServlet, parameters, quiet: true })));
   }
 
   private async showAll(): Promise<void> {
@@ -112,9 +114,11 @@ export class CommentsPlugin extends Panel {
     }
   }
 
-  /** Shows the box for a new comment. With `stays` it remains after sending, as no other button opens it. */
-  offerBox(stays = true): WriteBox {
-    this.boxStays ||= stays;
+  /**
+   * Shows the box for a new comment. With `stays` it remains after sending, for pages without a button that opens it.
+   */
+  showBox(stays = true): WriteBox {
+    this.isBoxPermanent ||= stays;
     this.box ??= this.insert(this.createBox(), 0);
     this.box.element.hidden = false;
     return this.box;
@@ -129,32 +133,34 @@ export class CommentsPlugin extends Panel {
       send: async (text) => {
         if (!text.trim()) return;
         await this.post(text);
-        drafts().delete(this.draftName);
-        box.element.hidden = !this.boxStays;
+        drafts().delete(this.subject);
+        box.element.hidden = !this.isBoxPermanent;
       },
     });
-    box.text.value = drafts().get(this.draftName) ?? '';
+    box.text.value = drafts().get(this.subject)?.text ?? '';
     box.text.addEventListener('input', () => {
-      if (box.text.value) drafts().set(this.draftName, box.text.value);
-      else drafts().delete(this.draftName);
+      const text = box.text.value;
+      if (text) drafts().set(this.subject, { text, reference: this.nextReference });
+      else drafts().delete(this.subject);
     });
     box.element.prepend(userPicture(VeltoConstants.userId));
     return box;
   }
 
-  write(): void {
-    this.offerBox(false).text.focus();
+  /** Opens the box for a new comment, and puts the cursor into it. */
+  startWriting(): void {
+    this.showBox(false).text.focus();
   }
 
   private async post(text: string): Promise<void> {
-    const written = writeCommentText(text).trim();
-    if (written.length > longest) throw new Error(`Comment length can not be greater than ${longest}.`);
+    const encodedText = writeCommentText(text).trim();
+    if (encodedText.length > maxLength) throw new Error(`Comment length can not be greater than ${maxLength}.`);
     const { objName: OBJ_NAME, refSeries: REF_SER, refId: REF_ID } = this.reference;
-    const parameters = { OBJ_NAME, REF_SER, REF_ID, COMMENT_TEXT: written, randomStr: this.nextName };
-    const comment = understand(await change('MAKE_COMMENT', parameters), readComment);
-    this.nextName = newReference();
+    const parameters = { OBJ_NAME, REF_SER, REF_ID, COMMENT_TEXT: encodedText, randomStr: this.nextReference };
+    const comment = readAnswer(await sendChange('MAKE_COMMENT', parameters), readComment);
+    this.nextReference = newReference();
     if (!this.shown.has(comment.CI)) this.show(comment);
-    this.expect(Math.max(this.total + 1, this.shown.size));
+    this.setTotal(Math.max(this.total + 1, this.shown.size));
   }
 }
 
@@ -169,23 +175,23 @@ class DisplayCommentPanel extends Panel {
     const isDeepest = level >= reference.maxLevels;
     const target = isDeepest ? thread : new CommentsPlugin({ ...reference, refId: CI }, level + 1);
     body.element.append(
-      h('div', { class: 'comment-header' }, h('b', {}, ON), h('time', {}, tellTime(TS))),
+      h('div', { class: 'comment-header' }, h('b', {}, ON), h('time', {}, timeText(TS))),
       h('p', { class: 'comment-text', dir: 'auto' }, readCommentText(TX)),
-      h('button', { type: 'button', class: 'comment-reply', onclick: () => target.write() }, 'Reply'),
+      h('button', { type: 'button', class: 'comment-reply', onclick: () => target.startWriting() }, 'Reply'),
     );
     this.element.append(userPicture(OI));
     this.add(body);
     if (target === thread) return;
     this.replies = body.add(target);
-    target.expect(RC);
+    target.setTotal(RC);
   }
 
-  takeReplies(replies: CommentInfoBean[]): void {
-    this.replies?.takeReplies(replies);
+  addReplies(replies: CommentInfoBean[]): void {
+    this.replies?.addReplies(replies);
   }
 
   /** Sets the total number of replies. */
-  expect(count: number): void {
-    this.replies?.expect(count);
+  setReplyCount(count: number): void {
+    this.replies?.setTotal(count);
   }
 }

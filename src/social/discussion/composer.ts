@@ -2,25 +2,26 @@ import { postObject, type VeltoCollabDataWrapper } from '../../contract/index.ts
 import { VeltoConstants } from '../../base/index.ts';
 import { AttachmentsPlugin } from '../../plugins/attachments/index.ts';
 import { sendFilesOf } from '../../plugins/host/index.ts';
-import { needNetwork } from '../data/ask.ts';
+import { throwIfOffline } from '../data/ask.ts';
 import { newReference, type Discussion } from '../data/discussion.ts';
-import { keepDrafts } from '../data/drafts.ts';
+import { defineDrafts } from '../data/drafts.ts';
 import { WriteBox } from './write-box.ts';
 
-const longest = 500;
+const maxLength = 500;
 interface Draft {
   text: string;
   /** The id of the post and its documents until the post is sent. */
   reference: string;
+  /** Number of documents. */
   attached: number;
-  /** The composer that shows the draft. */
-  composer?: PostComposer;
 }
 const emptyDraft = (): Draft => ({ text: '', reference: newReference(), attached: 0 });
 /** Drafts by group or space, with their documents. */
-const drafts = keepDrafts<Draft>();
+const drafts = defineDrafts<Draft>('POSTS');
+/** The composers that show the drafts. */
+const composers = new WeakMap<Draft, PostComposer>();
 
-/** Writes a post, with up to ten documents. */
+/** A box to write a post, with up to ten documents. */
 export class PostComposer extends WriteBox {
   private attachments!: AttachmentsPlugin;
   private readonly draft: Draft;
@@ -37,11 +38,16 @@ export class PostComposer extends WriteBox {
     });
     this.text.classList.add('post-descr-area');
     this.draft = drafts().get(discussion.id) ?? emptyDraft();
-    drafts().set(discussion.id, this.draft);
-    this.draft.composer = this;
-    this.text.addEventListener('input', () => (this.draft.text = this.text.value));
+    composers.set(this.draft, this);
+    this.text.addEventListener('input', () => this.updateDraft({ text: this.text.value }));
     this.showDraft();
     this.onDispose(() => this.attachments.dispose());
+  }
+
+  private updateDraft(change: Partial<Draft>): void {
+    const { text, attached } = Object.assign(this.draft, change);
+    if (text || attached) drafts().set(this.discussion.id, this.draft);
+    else drafts().delete(this.discussion.id);
   }
 
   private showDraft(): void {
@@ -62,7 +68,8 @@ export class PostComposer extends WriteBox {
       USER_ID: VeltoConstants.userId,
     });
     this.attachments.addHandler({
-      onDone: ({ action }) => (this.draft.attached += { ADD: 1, DELETE: -1, REPLACE: 0, NONE: 0 }[action]),
+      onDone: ({ action }) =>
+        this.updateDraft({ attached: this.draft.attached + { ADD: 1, DELETE: -1, REPLACE: 0, NONE: 0 }[action] }),
     });
     const documents = this.draft.attached ? this.attachments.getEditUI() : this.attachments.getAddUI();
     this.tools.prepend(documents.element);
@@ -71,16 +78,16 @@ export class PostComposer extends WriteBox {
   private async post(text: string): Promise<void> {
     const message = text.trim();
     if (!message) throw new Error('Post can not be blank');
-    if (message.length > longest) throw new Error(`Post size is above the limit ${longest} characters`);
+    if (message.length > maxLength) throw new Error(`Post size is above the limit ${maxLength} characters`);
     if (this.group?.isAttachMandatory === 'Y' && !this.draft.attached)
       throw new Error('Posts in this group need an attachment.');
-    needNetwork();
+    throwIfOffline();
     // Documents that were added without a network are sent first, so that the post is complete when it appears.
     if (this.draft.attached) await sendFilesOf(postObject.objName, this.draft.reference);
     await this.discussion.save(message, this.draft.reference);
     // The user may have left the screen, come back and written more meanwhile.
-    const rest = this.draft.text === text ? '' : this.draft.text;
-    Object.assign(this.draft, emptyDraft(), { text: rest });
-    this.draft.composer!.showDraft();
+    const laterText = this.draft.text === text ? '' : this.draft.text;
+    this.updateDraft({ ...emptyDraft(), text: laterText });
+    composers.get(this.draft)!.showDraft();
   }
 }

@@ -1,10 +1,11 @@
 import { h, Panel, type Widget } from '../../kit/index.ts';
 import type { DoneHandler, PageHandler, Plugin, PluginOptions } from '../../plugins/index.ts';
 import { failureNote } from '../../widgets/index.ts';
+import { loadDrafts } from '../data/drafts.ts';
 import { CommentsPlugin } from './comments.ts';
 import './discussion.css';
 
-/** The comments on any record or document, for pages of the suite. */
+/** The plugin by which pages of the suite show the comments on a record or document. */
 export class PageComments implements Plugin {
   private options: PluginOptions = {};
   private readonly root = new Panel(h('div'));
@@ -25,7 +26,7 @@ export class PageComments implements Plugin {
         maxLevels: COMMENTS_MAX_LEVELS,
       }),
     );
-    comments.offerBox();
+    comments.showBox();
     void this.load(comments);
     return this.root;
   }
@@ -56,4 +57,9 @@ export class PageComments implements Plugin {
   dispose(): void {
     this.root.dispose();
   }
+}
+
+export async function createPageComments(): Promise<PageComments> {
+  await loadDrafts();
+  return new PageComments();
 }

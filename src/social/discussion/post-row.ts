@@ -9,7 +9,7 @@ import { isMe } from '../data/groups.ts';
 import { userPicture } from '../people/pictures.ts';
 import { CommentsPlugin, ofPost } from './comments.ts';
 import { VeltoReactionPlugin } from './reactions.ts';
-import { tellTime } from './time.ts';
+import { timeText } from './time.ts';
 
 /** The documents of a post, which can only be viewed. */
 export function viewAttachmentPanel({ postId, groupId }: CollabPost, group?: VeltoCollabDataWrapper): Widget {
@@ -37,7 +37,7 @@ export class PostRow extends Panel {
   private readonly reactions: VeltoReactionPlugin;
   private readonly comments: CommentsPlugin;
   private readonly documents = new Slot(h('div'));
-  private told: CollabPost | null = null;
+  private shownPost: CollabPost | null = null;
 
   constructor(
     post: CollabPost,
@@ -51,7 +51,7 @@ export class PostRow extends Panel {
         'header',
         { class: 'post-head' },
         userPicture(owner),
-        h('div', {}, h('b', {}, ownerName), h('time', {}, tellTime(date))),
+        h('div', {}, h('b', {}, ownerName), h('time', {}, timeText(date))),
       ),
       h('p', { class: 'post-message', dir: 'auto' }, message),
     );
@@ -59,20 +59,21 @@ export class PostRow extends Panel {
     const actions = this.add(new Panel(h('div', { class: 'horiznAction' })));
     this.reactions = actions.add(new VeltoReactionPlugin(postId));
     this.comments = this.add(new CommentsPlugin(ofPost(postId)));
-    const write = { type: 'button', class: 'socialActionButton', onclick: () => this.comments.write() };
+    const write = { type: 'button', class: 'socialActionButton', onclick: () => this.comments.startWriting() };
     actions.element.append(h('button', write, icon(mdiCommentOutline), 'Comment'));
     if (isMe(owner)) actions.element.append(this.createDeleteButton(post));
-    this.take(post);
+    this.update(post);
   }
 
-  take(post: CollabPost): void {
-    if (post === this.told) return;
+  /** Shows what has changed in the post. */
+  update(post: CollabPost): void {
+    if (post === this.shownPost) return;
     const { attachmentCount: count } = post;
-    if (count !== (this.told?.attachmentCount ?? 0))
+    if (count !== (this.shownPost?.attachmentCount ?? 0))
       this.documents.put(count > 0 ? viewAttachmentPanel(post, this.group) : null);
-    this.told = post;
-    this.reactions.take(post.reactions);
-    this.comments.take(post.comments);
+    this.shownPost = post;
+    this.reactions.setReactions(post.reactions);
+    this.comments.addComments(post.comments);
     this.element.classList.toggle('feedDisableDiv', post.isDeleted);
     this.element.inert = post.isDeleted;
     if (post.isDeleted) this.element.ariaLabel = `Deleted post of ${post.ownerName}`;

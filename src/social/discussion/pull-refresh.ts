@@ -1,17 +1,17 @@
 import { h, type Widget } from '../../kit/index.ts';
 
 /** Distance that a finger pulls before the list reloads, in pixels. */
-const enough = 70;
+const reloadDistance = 70;
 
 /** Reloads a list when a finger pulls it down at its top. */
 export function pullToRefresh(scroller: Widget, refresh: () => Promise<void>): void {
   const { element } = scroller;
-  const turning = h('div', { class: 'refreshLoader' });
-  const loader = h('div', { class: 'outerLoder', 'aria-hidden': 'true' }, turning);
+  const spinner = h('div', { class: 'refreshLoader' });
+  const loader = h('div', { class: 'outerLoder', 'aria-hidden': 'true' }, spinner);
   let start: number | null = null;
   let pulled = 0;
   let isBusy = false;
-  const rest = () => {
+  const reset = () => {
     start = null;
     if (!isBusy) loader.remove();
   };
@@ -26,26 +26,26 @@ export function pullToRefresh(scroller: Widget, refresh: () => Promise<void>): v
       if (start === null) return;
       pulled = event.touches[0]!.clientY - start;
       // The user has scrolled down first, so the list is no longer at its top.
-      if (element.scrollTop > 0 || pulled < 0) return rest();
+      if (element.scrollTop > 0 || pulled < 0) return reset();
       if (event.cancelable) event.preventDefault();
-      const way = Math.min(pulled, 2 * enough) / 2;
+      const offset = Math.min(pulled, 2 * reloadDistance) / 2;
       if (!loader.isConnected) element.append(loader);
-      loader.style.translate = `0 ${way}px`;
-      turning.style.rotate = `${pulled * 2}deg`;
-      loader.style.opacity = String(Math.min(1, pulled / enough));
+      loader.style.translate = `0 ${offset}px`;
+      spinner.style.rotate = `${pulled * 2}deg`;
+      loader.style.opacity = String(Math.min(1, pulled / reloadDistance));
     },
     { passive: false },
   );
-  scroller.listen(element, 'touchcancel', rest);
+  scroller.listen(element, 'touchcancel', reset);
   scroller.listen(element, 'touchend', () => {
-    if (start === null || pulled < enough) return rest();
+    if (start === null || pulled < reloadDistance) return reset();
     start = null;
     isBusy = true;
     loader.classList.add('turning');
     void refresh().finally(() => {
       isBusy = false;
       loader.classList.remove('turning');
-      rest();
+      reset();
     });
   });
 }

@@ -21,7 +21,7 @@ import {
   type Drag,
 } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
-import { change, parseJson } from '../data/ask.ts';
+import { sendChange, parseJson } from '../data/ask.ts';
 import { userPicture } from '../people/pictures.ts';
 
 interface Reaction {
@@ -47,19 +47,22 @@ const draw = ({ picture, colour }: Reaction): HTMLElement => {
   return sign;
 };
 
-/** Offers all reactions side by side. A finger that is still down chooses by sliding over them, any other by a tap. */
+/**
+ * A popup with all reactions side by side. The finger that has opened it may slide to a reaction and let go there;
+ * otherwise the user taps one.
+ */
 class ReactionPicker extends Popup {
   private readonly buttons: HTMLButtonElement[];
 
   constructor(choose: (id: string) => void) {
     super({ style: 'reaction-picker' });
     this.buttons = Object.entries(reactions).map(([id, reaction]) => {
-      const take = () => {
+      const pick = () => {
         this.dispose();
         choose(id);
       };
       const { label } = reaction;
-      return h('button', { type: 'button', title: label, 'aria-label': label, onclick: take }, draw(reaction));
+      return h('button', { type: 'button', title: label, 'aria-label': label, onclick: pick }, draw(reaction));
     });
     this.element.ariaLabel = 'Reactions';
     this.element.append(...this.buttons);
@@ -69,21 +72,21 @@ class ReactionPicker extends Popup {
   /** Distance that a finger may leave the row upwards or downwards, in pixels. */
   private static readonly reach = 50;
 
-  /** Follows the finger that has opened it. */
-  follow({ x, y }: { x: number; y: number }): Drag {
-    let under: HTMLButtonElement | undefined;
+  /** Marks the reaction under the finger that has opened the popup, and chooses it when the finger lets go. */
+  followFinger({ x, y }: { x: number; y: number }): Drag {
+    let marked: HTMLButtonElement | undefined;
     const mark = (button?: HTMLButtonElement) => {
-      under = button;
+      marked = button;
       for (const each of this.buttons) each.classList.toggle('zoomed', each === button);
     };
     return {
       move: ({ right, down }) => {
         const { top, bottom } = this.element.getBoundingClientRect();
         const isNear = y + down > top - ReactionPicker.reach && y + down < bottom + ReactionPicker.reach;
-        const at = ({ left, right: end }: DOMRect) => x + right >= left && x + right < end;
-        mark(isNear ? this.buttons.find((button) => at(button.getBoundingClientRect())) : undefined);
+        const isUnderFinger = ({ left, right: end }: DOMRect) => x + right >= left && x + right < end;
+        mark(isNear ? this.buttons.find((button) => isUnderFinger(button.getBoundingClientRect())) : undefined);
       },
-      drop: () => under?.click(),
+      drop: () => marked?.click(),
       cancel: () => this.dispose(),
     };
   }
@@ -92,23 +95,24 @@ class ReactionPicker extends Popup {
 /** The signed-in user's reaction to a post, and those of others. */
 export class VeltoReactionPlugin extends Panel {
   private readonly button = h('button', { type: 'button', class: 'Velto-ImgLabelFlwpnl' });
-  private readonly received = h('button', { type: 'button', class: 'Velto-emoticonsFlowPanel' });
+  private readonly peopleButton = h('button', { type: 'button', class: 'Velto-emoticonsFlowPanel' });
   private data: Reactions = {};
-  /** The user's own; empty without one. */
+  /** Id of the user's own reaction; empty without one. */
   private current = '';
+  /** False while a reaction is being sent. */
   private isReady = true;
 
   constructor(private readonly postId: string) {
     super(h('div', { class: 'Velto-reactionflowPanel' }));
     const button = this.add(new Widget(this.button));
     this.button.title = 'Hold for more reactions';
-    this.element.append(this.received);
+    this.element.append(this.peopleButton);
     this.button.addEventListener('click', () => {
       // The second tap of a double tap would take the reaction back.
       keepFingersOff([this.button]);
       void this.set(this.current ? '' : '1');
     });
-    this.received.addEventListener('click', () => this.showPeople());
+    this.peopleButton.addEventListener('click', () => this.showPeople());
     const open = () => {
       const picker = new ReactionPicker((id) => void this.set(id));
       const { left, top } = this.button.getBoundingClientRect();
@@ -116,12 +120,12 @@ export class VeltoReactionPlugin extends Panel {
       picker.placeAt(left, top - picker.element.offsetHeight - 4);
       return picker;
     };
-    onPointer(button, { lift: (touched) => open().follow(touched), press: open });
+    onPointer(button, { lift: (touched) => open().followFinger(touched), press: open });
     this.draw();
   }
 
   /** Shows the server's reactions. Ignored while our own request runs, because its answer is newer. */
-  take(data: Reactions): void {
+  setReactions(data: Reactions): void {
     if (!this.isReady) return;
     this.data = data;
     const isMine = ({ userId }: { userId: string }) => userId.trim() === VeltoConstants.userId;
@@ -135,12 +139,12 @@ export class VeltoReactionPlugin extends Panel {
     label.style.color = own.colour;
     this.button.replaceChildren(draw(own), label);
     this.button.ariaPressed = String(this.current !== '');
-    const given = Object.entries(this.data).filter(([, { count }]) => count > 0);
-    const total = given.reduce((sum, [, { count }]) => sum + count, 0);
-    this.received.hidden = !total;
-    this.received.ariaLabel = total === 1 ? '1 reaction' : `${total} reactions`;
-    this.received.replaceChildren(
-      ...given.map(([id]) => draw(reactionOf(id))),
+    const usedReactions = Object.entries(this.data).filter(([, { count }]) => count > 0);
+    const total = usedReactions.reduce((sum, [, { count }]) => sum + count, 0);
+    this.peopleButton.hidden = !total;
+    this.peopleButton.ariaLabel = total === 1 ? '1 reaction' : `${total} reactions`;
+    this.peopleButton.replaceChildren(
+      ...usedReactions.map(([id]) => draw(reactionOf(id))),
       h('span', { class: 'Velto-totalCountLabel' }, String(total)),
     );
   }
@@ -155,15 +159,15 @@ export class VeltoReactionPlugin extends Panel {
     const POST_ID = this.postId;
     try {
       const answer = await (!id
-        ? change('Delete_Reaction', { POST_ID, REACTION_ID: before })
+        ? sendChange('Delete_Reaction', { POST_ID, REACTION_ID: before })
         : before
-          ? change('Update_ReactionData', { POST_ID, PREV_REACTION_ID: before, NEW_REACTION_ID: id })
-          : change('REACTION', { POST_ID, REACTION_ID: id }));
+          ? sendChange('Update_ReactionData', { POST_ID, PREV_REACTION_ID: before, NEW_REACTION_ID: id })
+          : sendChange('REACTION', { POST_ID, REACTION_ID: id }));
       this.isReady = true;
-      this.take(parseJson<Reactions>(answer));
+      this.setReactions(parseJson<Reactions>(answer));
     } catch (error) {
       this.isReady = true;
-      this.take(this.data);
+      this.setReactions(this.data);
       tellFailure(error);
     }
   }
@@ -176,6 +180,6 @@ export class VeltoReactionPlugin extends Panel {
       ),
     );
     popup.setContent(h('div', { class: 'reaction-people' }, ...rows));
-    popup.showAt(this.received);
+    popup.showAt(this.peopleButton);
   }
 }

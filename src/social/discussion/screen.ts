@@ -61,26 +61,29 @@ export class DiscussionScreen extends WallToWallPanel {
     this.setFooter(h('div', { class: 'discussion-tabs' }, ...this.tabs, ...this.createTools()));
     this.showDocuments(false);
 
-    this.moreButton.addEventListener('click', () => void discussion.more());
+    this.moreButton.addEventListener('click', () => void discussion.loadOlder());
     // Earlier posts load before the user reaches the end of the list.
-    const end = new IntersectionObserver((news) => news.at(-1)!.isIntersecting && void discussion.more(), {
-      root: this.content.element,
-      rootMargin: '300px',
-    });
-    this.onDispose(() => end.disconnect());
+    const endObserver = new IntersectionObserver(
+      (entries) => entries.at(-1)!.isIntersecting && void discussion.loadOlder(),
+      {
+        root: this.content.element,
+        rootMargin: '300px',
+      },
+    );
+    this.onDispose(() => endObserver.disconnect());
     // The observer only reports a change. If the end is still in sight after posts have come, it must begin again.
-    const lookAgain = () => {
-      end.disconnect();
-      if (!answer.isLoading && answer.failure === null) end.observe(this.moreButton);
+    const observeAgain = () => {
+      endObserver.disconnect();
+      if (!answer.isLoading && answer.failure === null) endObserver.observe(this.moreButton);
     };
-    this.onDispose(answer.events.on('change', lookAgain));
+    this.onDispose(answer.events.on('change', observeAgain));
     pullToRefresh(this.content, () => discussion.refresh());
     this.onDispose(answer.events.on('change', () => this.draw()));
-    this.onDispose(discussion.follow());
-    const refreshSeen = () => void (document.hidden || discussion.refresh());
-    this.listen(window, 'online', refreshSeen);
-    // A connection that broke while the app slept reports it late.
-    this.listen(document, 'visibilitychange', refreshSeen);
+    this.onDispose(discussion.listenForPosts());
+    const refreshIfVisible = () => void (document.hidden || discussion.refresh());
+    this.listen(window, 'online', refreshIfVisible);
+    // While the app is in the background, the connection can break without notice, and new posts are missed.
+    this.listen(document, 'visibilitychange', refreshIfVisible);
   }
 
   override enter(): void {
@@ -98,12 +101,12 @@ export class DiscussionScreen extends WallToWallPanel {
     return h('button', { type: 'button', onclick: run }, icon(picture), name);
   }
 
-  private showDocuments(isWanted: boolean): void {
+  private showDocuments(areShown: boolean): void {
     const [posts, contents] = this.tabs;
-    posts!.ariaPressed = String(!isWanted);
-    contents!.ariaPressed = String(isWanted);
-    this.posts.element.hidden = isWanted;
-    this.documents.element.hidden = !isWanted;
+    posts!.ariaPressed = String(!areShown);
+    contents!.ariaPressed = String(areShown);
+    this.posts.element.hidden = areShown;
+    this.documents.element.hidden = !areShown;
     this.documents.clear();
     this.drawnDocuments = undefined;
     this.drawDocuments();
@@ -131,16 +134,16 @@ export class DiscussionScreen extends WallToWallPanel {
     const { activeElement } = document;
     // New posts above must not move the text that the user writes or reads. Most browsers keep the latter in place.
     const isWriting = activeElement !== document.body && this.list.element.contains(activeElement);
-    const isRead = scroller.scrollTop > 0 ? this.list.children[0]?.element : undefined;
-    const isKept = isRead && CSS.supports('overflow-anchor', 'auto');
-    const held = isKept ? undefined : isWriting ? activeElement! : isRead;
-    const place = held?.getBoundingClientRect().top ?? 0;
+    const newestRow = scroller.scrollTop > 0 ? this.list.children[0]?.element : undefined;
+    const isKeptByBrowser = newestRow && CSS.supports('overflow-anchor', 'auto');
+    const anchor = isKeptByBrowser ? undefined : isWriting ? activeElement! : newestRow;
+    const anchorTop = anchor?.getBoundingClientRect().top ?? 0;
     for (const [index, post] of posts.entries()) {
-      const known = this.rows.get(post.postId);
-      if (known) known.take(post);
+      const row = this.rows.get(post.postId);
+      if (row) row.update(post);
       else this.rows.set(post.postId, this.list.insert(new PostRow(post, this.discussion, this.group), index));
     }
-    if (held) scroller.scrollTop += held.getBoundingClientRect().top - place;
+    if (anchor) scroller.scrollTop += anchor.getBoundingClientRect().top - anchorTop;
     this.moreButton.hidden = !hasMore;
     // The note stands above the posts, out of sight from here.
     const hasFailed = answer.failure !== null;

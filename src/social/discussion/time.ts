@@ -1,7 +1,7 @@
 import { formatDate } from '../../base/index.ts';
 
-/** Today's time alone, "Yesterday" with its time, else day and time. */
-export function tellTime(at: number): string {
+/** Writes when something was posted: the time for today, "Yesterday" and the time, or date and time. */
+export function timeText(at: number): string {
   const [then, day] = [new Date(at), new Date()];
   const time = formatDate(then, 'hh:mm a');
   if (then.toDateString() === day.toDateString()) return time;

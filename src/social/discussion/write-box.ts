@@ -30,7 +30,7 @@ export class WriteBox extends Panel<HTMLFormElement> {
     });
   }
 
-  tell(words: string): void {
+  showError(words: string): void {
     this.fault.textContent = words;
   }
 
@@ -38,14 +38,14 @@ export class WriteBox extends Panel<HTMLFormElement> {
     if (this.isSending) return;
     this.isSending = this.text.readOnly = true;
     this.button.ariaBusy = 'true';
-    this.tell('');
+    this.showError('');
     try {
       await this.settings.send(this.text.value);
       this.text.value = '';
       // The second tap of a double tap would post an empty text.
       keepFingersOff([this.button]);
     } catch (error) {
-      this.tell(failureText(error));
+      this.showError(failureText(error));
       this.text.focus();
     } finally {
       this.isSending = this.text.readOnly = false;

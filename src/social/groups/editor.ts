@@ -1,51 +1,51 @@
 import { whileBusy } from '../../base/index.ts';
 import { writeGroupDetails, type Entity, type VeltoCollabDataWrapper } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
-import { change } from '../data/ask.ts';
+import { sendChange } from '../data/ask.ts';
 import { newReference } from '../data/discussion.ts';
 import { askMembers, me } from '../data/groups.ts';
-import { PeopleEditor, yesNo } from '../people/editor.ts';
+import { PeopleEditor, createSwitch } from '../people/editor.ts';
 import { PeoplePicker } from '../people/search.ts';
 
-/** The people who may post, by the code in the group's record. */
-const posters = { A: 'Everyone', O: 'The owner', M: 'The moderator' };
+/** Labels for those who may post, by the code in the group's record. */
+const posterLabels = { A: 'Everyone', O: 'The owner', M: 'The moderator' };
 
-/** Makes a group, or changes one that the user owns. */
+/** A popup that creates a group, or changes one that the user owns. */
 export class VeltoGroupPanel extends PeopleEditor {
   private readonly people: PeoplePicker;
   private readonly moderator = h('select', { 'aria-label': 'Moderator' });
-  private readonly allowed: HTMLInputElement[];
-  private readonly needsAnswer;
-  private readonly withoutDocuments;
-  private readonly download;
-  private readonly active;
+  private readonly posterBoxes: HTMLInputElement[];
+  private readonly acceptSwitch;
+  private readonly noDocumentSwitch;
+  private readonly downloadSwitch;
+  private readonly activeSwitch;
   /** Reference of the group. If it is sent twice, the server still makes one group. */
   private readonly reference = newReference();
 
   private constructor(
     private readonly group: VeltoCollabDataWrapper | null,
-    private readonly before: Entity[],
-    waiting: Set<string>,
+    private readonly otherMembers: Entity[],
+    pendingIds: Set<string>,
     private readonly onSaved: () => void,
   ) {
     const { groupName: name = '', description = '', imageDocId: picture = '' } = group ?? {};
     super(group ? name : 'Create New Group', 'Group', { name, description, picture });
-    const noteOf = ({ id }: Entity) => (waiting.has(id) ? 'Pending for approval' : '');
+    const noteOf = ({ id }: Entity) => (pendingIds.has(id) ? 'Pending for approval' : '');
     const search = { title: 'Add User to your group...', kinds: ['U', 'C'] as const };
-    this.people = this.add(new PeoplePicker(search, [me(), ...before], [me()], noteOf));
+    this.people = this.add(new PeoplePicker(search, [me(), ...otherMembers], [me()], noteOf));
     this.addPage('Members', this.people.element);
 
-    this.allowed = Object.entries(posters).map(([value, label]) => {
+    this.posterBoxes = Object.entries(posterLabels).map(([value, label]) => {
       const box = h('input', { type: 'radio', name: 'AllowPost', value, 'aria-label': label });
       box.checked = value === (group?.postAllowTo ?? 'A');
       return box;
     });
-    const options = this.allowed.map((box) => h('label', {}, box, box.ariaLabel!));
-    this.needsAnswer = yesNo('New members accept first', group?.isApprove !== 'N');
-    this.withoutDocuments = yesNo('Posts without attachment', group?.isAttachMandatory !== 'Y');
-    this.download = yesNo('Download attachments by themselves', group?.isAutoDownload !== 'N');
-    this.active = yesNo('Active', group?.groupStatus !== 'Inactive');
-    const settings = [this.needsAnswer, this.withoutDocuments, this.download, this.active];
+    const options = this.posterBoxes.map((box) => h('label', {}, box, box.ariaLabel!));
+    this.acceptSwitch = createSwitch('New members accept first', group?.isApprove !== 'N');
+    this.noDocumentSwitch = createSwitch('Posts without attachment', group?.isAttachMandatory !== 'Y');
+    this.downloadSwitch = createSwitch('Download attachments by themselves', group?.isAutoDownload !== 'N');
+    this.activeSwitch = createSwitch('Active', group?.groupStatus !== 'Inactive');
+    const settings = [this.acceptSwitch, this.noDocumentSwitch, this.downloadSwitch, this.activeSwitch];
     this.addPage(
       'Settings',
       h('label', { class: 'people-field' }, 'Moderator', this.moderator),
@@ -57,16 +57,20 @@ export class VeltoGroupPanel extends PeopleEditor {
     this.offerModerators(group?.groupModerator);
   }
 
-  /** Opens the editor after the members have been loaded, because unknown members could not be changed. */
+  /** Opens the editor, for a new group if there is none. The members are loaded first, so that they can be removed. */
   static async edit(group: VeltoCollabDataWrapper | null, onSaved: () => void): Promise<void> {
-    const told = group ? await whileBusy(() => askMembers(group.groupId)) : [];
-    const members = told.map(({ MEMBER_NAME: name, MEMBER_ID: id, MEMBER_TYPE: kind }): Entity => ({ name, id, kind }));
-    const waiting = told.filter(({ RESP_FLAG }) => RESP_FLAG !== 'A').map(({ MEMBER_ID }) => MEMBER_ID);
+    const records = group ? await whileBusy(() => askMembers(group.groupId)) : [];
+    const members = records.map(({ MEMBER_NAME: name, MEMBER_ID: id, MEMBER_TYPE: kind }): Entity => ({
+      name,
+      id,
+      kind,
+    }));
+    const pending = records.filter(({ RESP_FLAG }) => RESP_FLAG !== 'A').map(({ MEMBER_ID }) => MEMBER_ID);
     const others = members.filter(({ id }) => id !== me().id);
-    new VeltoGroupPanel(group, others, new Set(waiting), onSaved).show();
+    new VeltoGroupPanel(group, others, new Set(pending), onSaved).show();
   }
 
-  /** Any member may be the moderator. */
+  /** Lists the current members as moderators. If the chosen one is no longer a member, the user becomes moderator. */
   private offerModerators(chosen = this.moderator.value): void {
     const people = this.people.chosen.filter(({ kind }) => kind === 'U');
     const options = people.map(({ id, name }) => h('option', { value: id }, name));
@@ -75,7 +79,7 @@ export class VeltoGroupPanel extends PeopleEditor {
   }
 
   protected override async save(): Promise<void> {
-    this.people.check();
+    this.people.throwIfUnpicked();
     this.offerModerators();
     const flag = ({ box }: { box: HTMLInputElement }) => (box.checked ? 'Yes' : 'No');
     const name = this.nameBox.value.trim();
@@ -84,19 +88,19 @@ export class VeltoGroupPanel extends PeopleEditor {
       group_descr: this.descriptionBox.value,
       doc_id: this.picture,
       moderator: this.moderator.value,
-      post_allow_to: this.allowed.find(({ checked }) => checked)!.value,
-      accept_opt: flag(this.needsAnswer),
-      attach_mandatory: this.withoutDocuments.box.checked ? 'No' : 'Yes',
-      auto_download: flag(this.download),
-      group_stat: this.active.box.checked ? 'Active' : 'Inactive',
+      post_allow_to: this.posterBoxes.find(({ checked }) => checked)!.value,
+      accept_opt: flag(this.acceptSwitch),
+      attach_mandatory: this.noDocumentSwitch.box.checked ? 'No' : 'Yes',
+      auto_download: flag(this.downloadSwitch),
+      group_stat: this.activeSwitch.box.checked ? 'Active' : 'Inactive',
     };
-    const GROUP_DETAILS = writeGroupDetails(columns, this.people.changesSince([me(), ...this.before]));
+    const GROUP_DETAILS = writeGroupDetails(columns, this.people.changesSince([me(), ...this.otherMembers]));
     const details = { randomStr: this.reference, GROUP_DETAILS };
     const { groupId } = this.group ?? {};
     if (groupId) {
-      const parameters = { GROUP_ID: groupId, GRP_NAME: name, ACCEPT_OPT: flag(this.needsAnswer) };
-      await change('UPDATE_GROUP', { ...parameters, ...details });
-    } else await change('CREATE_GROUP', details);
+      const parameters = { GROUP_ID: groupId, GRP_NAME: name, ACCEPT_OPT: flag(this.acceptSwitch) };
+      await sendChange('UPDATE_GROUP', { ...parameters, ...details });
+    } else await sendChange('CREATE_GROUP', details);
     this.onSaved();
   }
 }

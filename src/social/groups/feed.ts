@@ -10,7 +10,7 @@ import { groupPicture } from '../people/pictures.ts';
 import { VeltoGroupPanel } from './editor.ts';
 import { offerMeetings } from './meeting.ts';
 
-/** The posts of one group. */
+/** The screen with the posts of a group. */
 export class VeltoMobileCollabFeedDetailPanel extends DiscussionScreen {
   constructor(
     group: VeltoCollabDataWrapper,
@@ -47,14 +47,14 @@ export class VeltoMobileCollabFeedDetailPanel extends DiscussionScreen {
 
   private async edit(group: VeltoCollabDataWrapper): Promise<void> {
     try {
-      await VeltoGroupPanel.edit(group, () => void this.openAnew(group.groupId));
+      await VeltoGroupPanel.edit(group, () => void this.reopen(group.groupId));
     } catch (error) {
       tellFailure(error);
     }
   }
 
-  /** The head, the composer and the documents follow the group's record. */
-  private async openAnew(id: string): Promise<void> {
+  /** Opens a new screen for a changed group, because most parts of the screen depend on the group's record. */
+  private async reopen(id: string): Promise<void> {
     try {
       const group = (await listGroups().get()).find(({ groupId }) => groupId === id);
       this.close();

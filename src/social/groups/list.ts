@@ -10,7 +10,7 @@ import { drawRows } from '../people/rows.ts';
 import { VeltoGroupPanel } from './editor.ts';
 import { VeltoMobileCollabFeedDetailPanel } from './feed.ts';
 
-/** The groups that the user belongs to. */
+/** The screen that lists the groups of the user. */
 export class VeltoCollabFeedPanel extends WallToWallPanel {
   override readonly screenKey = 'M_Colaborate';
   private readonly answer = listGroups();
@@ -62,7 +62,9 @@ export class VeltoCollabFeedPanel extends WallToWallPanel {
     );
   }
 
-  /** Opens the group that a notification or a path names. Null if the user does not see it. */
+  /**
+   * Creates the screen of a group that a notification or a path names. Null if the user does not belong to the group.
+   */
   async findFeed(id: string): Promise<VeltoMobileCollabFeedDetailPanel | null> {
     await this.refresh();
     const group = this.groups.find(({ groupId }) => groupId === id);

@@ -3,16 +3,16 @@ import { meetingServlet, type MeetingInfo } from '../../contract/index.ts';
 import { h, VeltoPopupPanel } from '../../kit/index.ts';
 import { failureText } from '../../net/index.ts';
 import { EntryPopup, offerOptions } from '../../widgets/index.ts';
-import { change, listOf } from '../data/ask.ts';
+import { sendChange, cachedList } from '../data/ask.ts';
 import { newReference } from '../data/discussion.ts';
 import { askMembers } from '../data/groups.ts';
 
 const hour = 3_600_000;
-/** Longest meeting. An end before the beginning counts as after midnight, unless the meeting gets longer than this. */
-const longest = 12 * hour;
-const asInput = (date: Date) => formatDate(date, "yyyy-MM-dd'T'HH:mm");
+/** Longest meeting. An end before the beginning is taken as after midnight, unless the meeting would last longer. */
+const maxDuration = 12 * hour;
+const inputValue = (date: Date) => formatDate(date, "yyyy-MM-dd'T'HH:mm");
 
-/** Invites the members of a group to a meeting, at once or later. */
+/** A popup that invites the members of a group to a meeting, at once or later. */
 class MeetingPopup extends EntryPopup {
   private readonly description = h('input', { type: 'text', autocomplete: 'off', dir: 'auto' });
   private readonly start = h('input', { type: 'datetime-local', required: true });
@@ -28,7 +28,7 @@ class MeetingPopup extends EntryPopup {
     super(startsNow ? 'Start Now' : 'Schedule for later', 'Invite');
     this.element.classList.add('meeting-popup');
     const begin = new Date(startsNow ? Date.now() : Math.ceil(Date.now() / hour + 1) * hour);
-    this.start.value = asInput(begin);
+    this.start.value = inputValue(begin);
     this.end.value = formatDate(new Date(begin.getTime() + hour), 'HH:mm');
     const field = (label: string, box: HTMLElement) => h('label', { class: 'people-field' }, label, box);
     this.element.append(
@@ -39,7 +39,7 @@ class MeetingPopup extends EntryPopup {
     );
   }
 
-  protected override take(): boolean {
+  protected override submit(): boolean {
     void this.invite();
     return false;
   }
@@ -64,9 +64,9 @@ class MeetingPopup extends EntryPopup {
     if (!this.start.value || !this.end.value) throw new Error('Please enter when it begins and ends.');
     const begin = this.startsNow ? new Date() : new Date(this.start.value);
     if (!this.startsNow && begin.getTime() < Date.now()) throw new Error('This time has passed.');
-    const end = new Date(`${asInput(begin).slice(0, 10)}T${this.end.value}`);
-    const lasts = (end.getTime() - begin.getTime() + 24 * hour) % (24 * hour);
-    if (!lasts || lasts > longest) throw new Error('The end must be after the beginning.');
+    const end = new Date(`${inputValue(begin).slice(0, 10)}T${this.end.value}`);
+    const duration = (end.getTime() - begin.getTime() + 24 * hour) % (24 * hour);
+    if (!duration || duration > maxDuration) throw new Error('The end must be after the beginning.');
     const members = await askMembers(this.groupId);
     const info: MeetingInfo = {
       descr,
@@ -80,7 +80,7 @@ class MeetingPopup extends EntryPopup {
       statusDate: formatDate(new Date(), 'dd/MM/yy'),
       participant: members.map(({ MEMBER_NAME: ptName, MEMBER_ID: ptId }) => ({ ptName, ptId, ptRole: 'I' })),
     };
-    await change('SESS_MEETING', {
+    await sendChange('SESS_MEETING', {
       MEETING_INFO: JSON.stringify(info),
       GROUP_ID: this.groupId,
       randomStr: this.reference,
@@ -91,7 +91,7 @@ class MeetingPopup extends EntryPopup {
 async function showMeetings(groupId: string, anchor: Element): Promise<void> {
   const question = { action: 'meeting_list', Data: groupId, userId: VeltoConstants.userId };
   const read = ({ MEETINGS }: { MEETINGS: MeetingInfo[] }) => MEETINGS;
-  const meetings = await whileBusy(() => listOf(`MEETINGS_${groupId}`, meetingServlet, question, read).get());
+  const meetings = await whileBusy(() => cachedList(`MEETINGS_${groupId}`, meetingServlet, question, read).get());
   const rows = meetings.map(({ descr, meetingDate, metEndTime }) =>
     h('li', {}, h('b', {}, descr), h('span', {}, `${meetingDate} – ${metEndTime}`)),
   );

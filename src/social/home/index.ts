@@ -3,6 +3,7 @@ import { hasNativeShell } from '../../bridges/index.ts';
 import { h } from '../../kit/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { VeltoMyCirclePanel } from '../circles/my-circle.ts';
+import { loadDrafts } from '../data/drafts.ts';
 import { isMe, me } from '../data/groups.ts';
 import { VeltoCollabFeedPanel } from '../groups/list.ts';
 import '../people/people.css';
@@ -19,19 +20,19 @@ interface SocialEntry {
 }
 
 /** Returns the open screen with this key as the user has left it, or a new one. */
-const alive = (screenKey: string, create: () => AppScreen) => screenRegistry.get(screenKey) ?? create();
+const findOrCreate = (screenKey: string, create: () => AppScreen) => screenRegistry.get(screenKey) ?? create();
 
 const entries: SocialEntry[] = [
   {
     name: 'My Space',
     image: 'myStreamImg',
-    open: (title, parent) => alive('M_MySpace', () => new VeltoMySpace(title, parent, me())),
+    open: (title, parent) => findOrCreate('M_MySpace', () => new VeltoMySpace(title, parent, me())),
   },
   { name: 'My Groups', image: 'myGroupImg', open: (title, parent) => new VeltoCollabFeedPanel(title, parent) },
   {
     name: 'My Circle',
     image: 'myCircleImg',
-    open: (title, parent) => alive('M_MyCircle', () => new VeltoMyCirclePanel(title, parent)),
+    open: (title, parent) => findOrCreate('M_MyCircle', () => new VeltoMyCirclePanel(title, parent)),
   },
 ];
 
@@ -73,11 +74,13 @@ export class VeltoSocialPanel extends WallToWallPanel {
     }
   }
 
-  /** "MySpace" names the user's own space, "MySpace:OMAR" that of a colleague, anything else a group. */
+  /**
+   * Opens a target. "MySpace" is the user's own space, "MySpace:OMAR" that of a colleague, any other text a group's id.
+   */
   async openTarget({ group, documentIds, fileNames }: SocialTarget): Promise<AppScreen> {
     const [space, groups] = entries;
-    const [place, owner = me().id] = group.split(':');
-    if (place === 'MySpace') return isMe(owner) ? space!.open(space!.name, this) : this.openSpaceOf(owner);
+    const [prefix, owner = me().id] = group.split(':');
+    if (prefix === 'MySpace') return isMe(owner) ? space!.open(space!.name, this) : this.openSpaceOf(owner);
     const list = new VeltoCollabFeedPanel(groups!.name, this);
     list.enter();
     const feed = await list.findFeed(group);
@@ -96,6 +99,7 @@ export class VeltoSocialPanel extends WallToWallPanel {
 
 /** Opens the home of the collaboration. A target leads on to a group or a space. */
 export async function openSocial(title: string, target?: SocialTarget): Promise<AppScreen> {
+  await loadDrafts();
   const home = screenRegistry.get('M_Social');
   const panel = home instanceof VeltoSocialPanel ? home : new VeltoSocialPanel(title || 'Social');
   if (!target?.group) return panel;

@@ -5,14 +5,15 @@ import { h, icon, keepFingersOff, VeltoAlertBox, Widget } from '../../kit/index.
 import { tellFailure } from '../../net/index.ts';
 import { sheets } from '../../styles/index.ts';
 import { AnswerNote, WallToWallPanel } from '../../widgets/index.ts';
-import { listOf } from '../data/ask.ts';
+import { cachedList } from '../data/ask.ts';
 import '../people/people.css';
 import { userPicture } from '../people/pictures.ts';
 import { drawRows } from '../people/rows.ts';
 import { NotificationLog } from './log.ts';
 import './notifications.css';
 
-const follow = (target: string) => whileBusy(() => openScreen('redirect', target)).catch((error) => tellFailure(error));
+const openSubject = (target: string) =>
+  whileBusy(() => openScreen('redirect', target)).catch((error) => tellFailure(error));
 
 /** The suite's messages to the user. Each one opens its subject, and stays until it is cleared. */
 export class VeltoPushnotification extends WallToWallPanel {
@@ -42,28 +43,28 @@ export class VeltoPushnotification extends WallToWallPanel {
     drawRows(this.list, messages, (message) => this.createRow(message));
   }
 
-  private createRow(one: VeltoNotification): HTMLElement {
-    const { message, msg_txt, user_name, fromcode, redirect } = one;
+  private createRow(notification: VeltoNotification): HTMLElement {
+    const { message, msg_txt, user_name, fromcode, redirect } = notification;
     const text = message || msg_txt;
-    const told = h('span', {}, text, h('small', {}, user_name || fromcode));
+    const texts = h('span', {}, text, h('small', {}, user_name || fromcode));
     const clear = { type: 'button', class: 'clearImg', title: 'Clear', 'aria-label': `Clear: ${text}` };
     return h(
       'li',
       {},
       redirect
-        ? h('button', { type: 'button', class: 'mainfeedStyle', onclick: () => void follow(redirect) }, told)
-        : h('div', { class: 'mainfeedStyle' }, told),
-      h('button', { ...clear, onclick: () => void this.clearThese([one]) }, icon(mdiClose)),
+        ? h('button', { type: 'button', class: 'mainfeedStyle', onclick: () => void openSubject(redirect) }, texts)
+        : h('div', { class: 'mainfeedStyle' }, texts),
+      h('button', { ...clear, onclick: () => void this.clearMessages([notification]) }, icon(mdiClose)),
     );
   }
 
   private async clearEverything(): Promise<void> {
     const { messages } = this.log;
     const question = `Clear all ${messages.length} notifications?`;
-    if (await VeltoAlertBox.getInstance().showConfirm(question, '', 'Clear All')) await this.clearThese(messages);
+    if (await VeltoAlertBox.getInstance().showConfirm(question, '', 'Clear All')) await this.clearMessages(messages);
   }
 
-  private async clearThese(messages: readonly VeltoNotification[]): Promise<void> {
+  private async clearMessages(messages: readonly VeltoNotification[]): Promise<void> {
     const at = this.log.messages.findIndex(({ msg_id }) => msg_id === messages[0]!.msg_id);
     try {
       await this.log.clear(messages);
@@ -79,7 +80,7 @@ export class VeltoPushnotification extends WallToWallPanel {
 
 /** The posts and documents that the user has shared with others. */
 export class MessageNotificationPlugin extends WallToWallPanel {
-  private readonly messages = listOf(
+  private readonly messages = cachedList(
     'GET_MESSAGES',
     socialServlet,
     { action: 'GET_MESSAGES', USER_ID: VeltoConstants.userId },

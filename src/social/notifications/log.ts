@@ -6,7 +6,7 @@ import {
 } from '../../contract/index.ts';
 import { askSuite } from '../../net/index.ts';
 import { findCached, keepCached, SuiteAnswer } from '../../objects/index.ts';
-import { change, understand } from '../data/ask.ts';
+import { sendChange, readAnswer } from '../data/ask.ts';
 
 /** The suite's messages to the user. The server may send each of them only once, so the device keeps them. */
 export class NotificationLog {
@@ -15,7 +15,7 @@ export class NotificationLog {
     findCopy: () => this.findCopy(),
     showsCopyFirst: true,
   });
-  /** Ids of cleared messages, which an answer that was on its way may still hold. */
+  /** Ids of cleared messages. An answer that was requested earlier may still contain them. */
   private readonly cleared = new Set<string>();
 
   constructor(private readonly objName: string) {}
@@ -25,35 +25,35 @@ export class NotificationLog {
     return this.answer.value ?? [];
   }
 
-  private get name(): string {
+  private get cacheName(): string {
     return `OBJ_NAME=${this.objName}&ACTION=GET_NOTIFICATION_LOG&OBJ_TYPE=N`;
   }
 
   private async findCopy(): Promise<readonly VeltoNotification[] | undefined> {
-    const copy = await findCached(this.name);
+    const copy = await findCached(this.cacheName);
     return copy ? readNotifications(copy) : undefined;
   }
 
   private async ask(): Promise<readonly VeltoNotification[]> {
     const parameters = { OBJ_NAME: this.objName, action: 'GET_NOTIFICATION_LOG', OBJ_TYPE: 'N' };
     const text = await askSuite({ servlet: notificationServlet, parameters, quiet: true });
-    const latest = understand(text, readNotifications).filter(({ msg_id }) => !this.cleared.has(msg_id));
+    const latest = readAnswer(text, readNotifications).filter(({ msg_id }) => !this.cleared.has(msg_id));
     const ids = new Set(latest.map(({ msg_id }) => msg_id));
     const messages = [...latest, ...this.messages.filter(({ msg_id }) => !ids.has(msg_id))];
-    // A message that is cleared meanwhile must not come back, so nothing waits here.
-    void keepCached(this.name, writeNotifications(messages));
+    // Not awaited: a message that is cleared while the list is stored would come back with this result.
+    void keepCached(this.cacheName, writeNotifications(messages));
     return messages;
   }
 
-  /** Clears messages. Resolves when the server has noted it. */
+  /** Clears messages, and resolves when the server has confirmed it. */
   async clear(messages: readonly VeltoNotification[]): Promise<void> {
     const ids = new Set(messages.map(({ msg_id }) => msg_id));
     if (!ids.size) return;
     const parameters = { OBJ_NAME: this.objName, OBJ_TYPE: 'N', msgIds: [...ids].join(',') };
-    await change('UPDATE_NOTIFICATION_LOG_STATUS', parameters, notificationServlet);
+    await sendChange('UPDATE_NOTIFICATION_LOG_STATUS', parameters, notificationServlet);
     for (const id of ids) this.cleared.add(id);
-    const left = this.messages.filter(({ msg_id }) => !ids.has(msg_id));
-    await keepCached(this.name, writeNotifications(left));
-    this.answer.set(left);
+    const remaining = this.messages.filter(({ msg_id }) => !ids.has(msg_id));
+    await keepCached(this.cacheName, writeNotifications(remaining));
+    this.answer.set(remaining);
   }
 }

@@ -3,7 +3,7 @@ import { postObject } from '../../contract/index.ts';
 import { h, keepFingersOff } from '../../kit/index.ts';
 import { failureText } from '../../net/index.ts';
 import { EntryPopup } from '../../widgets/index.ts';
-import { needNetwork } from '../data/ask.ts';
+import { throwIfOffline } from '../data/ask.ts';
 import { groupPicture } from './pictures.ts';
 
 export interface EditorValues {
@@ -14,13 +14,15 @@ export interface EditorValues {
 }
 
 /** A row with a switch. */
-export function yesNo(label: string, isOn: boolean): { row: HTMLElement; box: HTMLInputElement } {
+export function createSwitch(label: string, isOn: boolean): { row: HTMLElement; box: HTMLInputElement } {
   const box = h('input', { type: 'checkbox', role: 'switch' });
   box.checked = isOn;
   return { row: h('label', { class: 'outertglHzPnl' }, h('span', {}, label), box), box };
 }
 
-/** Makes or changes a group or a circle. The popup closes when the server has saved it. Until then all entries stay. */
+/**
+ * A popup that creates or changes a group or a circle. It closes when the server has saved it; until then entries stay.
+ */
 export abstract class PeopleEditor extends EntryPopup {
   protected readonly nameBox = h('input', { type: 'text', autocomplete: 'off', dir: 'auto' });
   protected readonly descriptionBox = h('textarea', { rows: 2, dir: 'auto' });
@@ -56,7 +58,7 @@ export abstract class PeopleEditor extends EntryPopup {
 
   override show(): void {
     super.show();
-    // A double tap on what has opened this saves nothing.
+    // The second tap of a double tap on the opening button would press a button here.
     keepFingersOff([...this.element.querySelectorAll('button')]);
   }
 
@@ -81,7 +83,7 @@ export abstract class PeopleEditor extends EntryPopup {
   private async changePicture(): Promise<void> {
     this.fault.textContent = '';
     try {
-      needNetwork();
+      throwIfOffline();
       const { ContentPlugin } = await import('../../plugins/documents/index.ts');
       const plugin = new ContentPlugin();
       this.onDispose(() => plugin.dispose());
@@ -109,12 +111,12 @@ export abstract class PeopleEditor extends EntryPopup {
     }
   }
 
-  protected override take(): boolean {
-    void this.finishLater();
+  protected override submit(): boolean {
+    void this.saveAndClose();
     return false;
   }
 
-  private async finishLater(): Promise<void> {
+  private async saveAndClose(): Promise<void> {
     if (this.isSaving) return;
     this.isSaving = true;
     this.fault.textContent = '';

@@ -19,9 +19,9 @@ const kindNames: Record<EntityKind, string> = { U: '', G: 'Group', C: 'Circle' }
 const suggestionLimit = 6;
 
 export const pictureOf = ({ id, kind }: Entity): HTMLElement => (kind === 'U' ? userPicture(id) : groupPicture(''));
-export const isSame = (one: Entity, other: Entity): boolean => one.id === other.id && one.kind === other.kind;
+export const isSameEntity = (one: Entity, other: Entity): boolean => one.id === other.id && one.kind === other.kind;
 
-/** All users, groups and circles that the user may choose. */
+/** Loads all users, groups and circles that the user may choose. */
 export async function askEntities(kinds: readonly EntityKind[], menu = ''): Promise<Entity[]> {
   const filter = kinds.join(',');
   const parameters = { action: 'SEARCH_IN_UCG', filter, Menu: menu };
@@ -29,10 +29,10 @@ export async function askEntities(kinds: readonly EntityKind[], menu = ''): Prom
   return readEntities(await askNewest({ name, servlet: socialServlet, parameters, quiet: true }));
 }
 
-/** Finds users, groups and circles by the beginning of a word in their names. */
+/** A search box for users, groups and circles. It finds them by the beginning of a word in their names. */
 export class VeltoSearchPlugin extends Widget {
   private readonly box: HTMLInputElement;
-  private asked: Promise<Entity[]> | null = null;
+  private entities: Promise<Entity[]> | null = null;
 
   constructor(private readonly settings: SearchSettings) {
     const { title } = settings;
@@ -46,34 +46,34 @@ export class VeltoSearchPlugin extends Widget {
         box.value = '';
         settings.onSearch(entity);
       },
-      isOneMeant: true,
-      nothing: 'Nobody has this name',
+      picksOnlyOption: true,
+      emptyText: 'Nobody has this name',
     });
     this.onDispose(() => suggestions.dispose());
   }
 
-  /** The text typed since the last choice. */
+  /** The text in the box. A choice empties it. */
   get typed(): string {
     return this.box.value.trim();
   }
 
-  /** Loads all candidates, once. After a failure the next letter asks again. */
+  /** Loads all names once. After a failure, the next typed letter starts another request. */
   private ask(): Promise<Entity[]> {
     const { kinds, menu } = this.settings;
-    return (this.asked ??= askEntities(kinds, menu).catch((error) => {
-      this.asked = null;
+    return (this.entities ??= askEntities(kinds, menu).catch((error) => {
+      this.entities = null;
       throw error;
     }));
   }
 
-  /** Finds candidates. Names that begin with the text come first, so that a common surname does not push them out. */
+  /** Names that fit the text. Those that begin with it come first, so that a common surname does not push them out. */
   private find(typed: string, entities: Entity[]): Entity[] {
-    const wanted = typed.toLowerCase().split(/\s+/);
+    const typedWords = typed.toLowerCase().split(/\s+/);
     const fits = ({ name }: Entity) => {
       const words = name.toLowerCase().split(/\s+/);
-      return wanted.every((part) => words.some((word) => word.startsWith(part)));
+      return typedWords.every((part) => words.some((word) => word.startsWith(part)));
     };
-    const begins = ({ name }: Entity) => Number(name.toLowerCase().startsWith(wanted[0]!));
+    const begins = ({ name }: Entity) => Number(name.toLowerCase().startsWith(typedWords[0]!));
     const found = entities.filter(fits).sort((one, other) => begins(other) - begins(one));
     return found.slice(0, suggestionLimit);
   }
@@ -82,7 +82,7 @@ export class VeltoSearchPlugin extends Widget {
 /** A list of chosen people, with a search that adds to it. */
 export class PeoplePicker extends Panel {
   private readonly list = h('ul', { class: 'people-chosen' });
-  private readonly news = h('p', { class: 'people-news', role: 'status' });
+  private readonly status = h('p', { class: 'people-news', role: 'status' });
   private readonly search: VeltoSearchPlugin;
 
   /** People in `fixed` cannot be removed. `noteOf` returns a text below a name. */
@@ -94,24 +94,31 @@ export class PeoplePicker extends Panel {
   ) {
     super(h('div', { class: 'people-picker' }));
     this.search = this.add(new VeltoSearchPlugin({ ...search, onSearch: (entity) => this.choose(entity) }));
-    this.element.append(this.news, this.list);
+    this.element.append(this.status, this.list);
     this.draw();
   }
 
   choose(entity: Entity): void {
-    const isKnown = this.chosen.some((one) => isSame(one, entity));
-    this.news.textContent = isKnown ? 'Already added.' : '';
-    if (isKnown) return;
+    const isChosen = this.chosen.some((one) => isSameEntity(one, entity));
+    this.status.textContent = isChosen ? 'Already added.' : '';
+    if (isChosen) return;
     this.chosen = [...this.chosen, entity];
     this.draw();
+    this.emitInput();
+  }
+
+  /** Tells the form around the list that the user has changed something. */
+  private emitInput(): void {
+    this.element.dispatchEvent(new Event('input', { bubbles: true }));
   }
 
   draw(): void {
     const remove = (entity: Entity) => {
       const at = this.chosen.indexOf(entity);
       this.chosen = this.chosen.toSpliced(at, 1);
-      this.news.textContent = `${entity.name} is removed.`;
+      this.status.textContent = `${entity.name} is removed.`;
       this.draw();
+      this.emitInput();
       // The next row moves under the finger, and gets the focus.
       keepFingersOff([this.list]);
       this.list.children[Math.min(at, this.chosen.length - 1)]?.querySelector('button')?.focus();
@@ -126,7 +133,7 @@ export class PeoplePicker extends Panel {
           {},
           pictureOf(entity),
           h('span', {}, entity.name, ...(note ? [h('small', {}, note)] : [])),
-          ...(this.fixed.some((one) => isSame(one, entity))
+          ...(this.fixed.some((one) => isSameEntity(one, entity))
             ? []
             : [h('button', { ...button, onclick: () => remove(entity) }, icon(mdiClose))]),
         );
@@ -135,14 +142,14 @@ export class PeoplePicker extends Panel {
   }
 
   /** Throws if a name was typed but nobody chosen, because the user may believe that it counts. */
-  check(): void {
+  throwIfUnpicked(): void {
     const { typed } = this.search;
     if (typed) throw new Error(`Please choose somebody for "${typed}", or clear it.`);
   }
 
   /** The differences between an earlier choice and the current one. */
   changesSince(before: readonly Entity[]): { added: Entity[]; removed: Entity[] } {
-    const lacks = (list: readonly Entity[]) => (entity: Entity) => !list.some((one) => isSame(one, entity));
+    const lacks = (list: readonly Entity[]) => (entity: Entity) => !list.some((one) => isSameEntity(one, entity));
     return { added: this.chosen.filter(lacks(before)), removed: before.filter(lacks(this.chosen)) };
   }
 }

@@ -7,8 +7,9 @@ import { AttachmentsPlugin } from '../../plugins/attachments/index.ts';
 import { RecordDocuments } from '../../plugins/documents/index.ts';
 import type { DoneHandler, PageHandler, Plugin, PluginOptions } from '../../plugins/index.ts';
 import { EntryPopup } from '../../widgets/index.ts';
-import { change } from '../data/ask.ts';
+import { sendChange } from '../data/ask.ts';
 import { newReference } from '../data/discussion.ts';
+import { defineDrafts, loadDrafts } from '../data/drafts.ts';
 import { PeoplePicker } from '../people/search.ts';
 import './share.css';
 
@@ -17,7 +18,8 @@ interface SharedFile {
   name: string;
   docType: string;
 }
-interface Shared {
+/** Content that is shared: a text, documents, or both. */
+interface ShareContent {
   text: string;
   files: SharedFile[];
   postId?: string;
@@ -27,9 +29,18 @@ interface Shared {
   source?: 'UDC' | 'DTL';
 }
 
-const longest = 500;
+const maxLength = 500;
 
-/** Sends a text and documents to users, groups and circles. The popup closes when the server has them. */
+interface Draft {
+  text: string;
+  people: Entity[];
+  /** Reference of the text. If it is sent twice, the server still shares it once. */
+  reference: string;
+}
+/** Drafts by what is shared, and with whom at first. */
+const drafts = defineDrafts<Draft>('SHARES');
+
+/** A popup that shares a text and documents with users, groups and circles. It closes when the server has them. */
 class SharePopup extends EntryPopup {
   private readonly text = h('textarea', {
     class: 'descriptionTextArea',
@@ -40,20 +51,34 @@ class SharePopup extends EntryPopup {
   });
   private readonly fault = h('p', { class: 'share-fault', role: 'alert' });
   private readonly people: PeoplePicker;
-  /** Reference of the text. If it is sent twice, the server still shares it once. */
-  private readonly reference = newReference();
+  private readonly subject: string;
+  private readonly reference: string;
   private isSharing = false;
 
-  constructor(private readonly shared: Shared) {
+  constructor(private readonly shared: ShareContent) {
     super('Group List', 'Share');
     this.element.classList.add('people-editor', 'sharePopupPnl');
-    this.guardEntries();
-    this.text.value = shared.text.trim();
+    this.subject = JSON.stringify(shared);
+    const draft = drafts().get(this.subject);
+    this.guardEntries(Boolean(draft));
+    this.reference = draft?.reference ?? newReference();
+    this.text.value = draft?.text ?? shared.text.trim();
     const page = this.add(new Panel(h('div', {}, this.fault, this.text)));
     if (shared.files.length) this.showFiles(page);
     const search = { title: 'Users, groups and circles', kinds: ['U', 'G', 'C'] as const, menu: shared.menu };
-    this.people = page.add(new PeoplePicker(search, shared.recipients));
+    this.people = page.add(new PeoplePicker(search, draft?.people ?? shared.recipients));
     this.element.append(h('div', { class: 'people-editor-pages' }, page.element));
+    this.element.addEventListener('input', () => this.keepDraft());
+  }
+
+  private keepDraft(): void {
+    const { text, people, reference } = this;
+    drafts().set(this.subject, { text: text.value, people: people.chosen, reference });
+  }
+
+  protected override drop(): void {
+    drafts().delete(this.subject);
+    super.drop();
   }
 
   private showFiles(page: Panel): void {
@@ -63,7 +88,7 @@ class SharePopup extends EntryPopup {
     this.onDispose(() => plugin.dispose());
   }
 
-  protected override take(): boolean {
+  protected override submit(): boolean {
     void this.share();
     return false;
   }
@@ -75,11 +100,11 @@ class SharePopup extends EntryPopup {
     try {
       const message = this.text.value.trim();
       if (!message) throw new Error('Post can not be blank');
-      if (message.length > longest) throw new Error(`Post size is above the limit ${longest} characters`);
-      this.people.check();
+      if (message.length > maxLength) throw new Error(`Post size is above the limit ${maxLength} characters`);
+      this.people.throwIfUnpicked();
       if (!this.people.chosen.length) throw new Error('Please choose with whom you want to share this.');
-      await whileBusy(() => change('Share', this.compose(message)), 'Sharing');
-      this.hide();
+      await whileBusy(() => sendChange('Share', this.parametersOf(message)), 'Sharing');
+      this.drop();
     } catch (error) {
       this.fault.textContent = failureText(error);
     } finally {
@@ -87,7 +112,7 @@ class SharePopup extends EntryPopup {
     }
   }
 
-  private compose(postData: string): Record<string, string | number> {
+  private parametersOf(postData: string): Record<string, string | number> {
     const { files, postId = '', menu = '', source = 'DTL' } = this.shared;
     const { userName, employeeCode } = VeltoConstants;
     return {
@@ -109,7 +134,7 @@ class SharePopup extends EntryPopup {
   }
 }
 
-/** Shares a post or documents, as pages and the component bundle ask for it. */
+/** The plugin by which page scripts and the component bundle share a post or documents. */
 export class VeltoSharePlugin implements Plugin {
   private options: PluginOptions = {};
   private popup: SharePopup | null = null;
@@ -154,12 +179,18 @@ export class VeltoSharePlugin implements Plugin {
   }
 }
 
+export async function createSharePlugin(): Promise<VeltoSharePlugin> {
+  await loadDrafts();
+  return new VeltoSharePlugin();
+}
+
 /** Shares a saved record with its documents. */
 export const shareRecord = (record: RecordReference): Promise<void> => whileBusy(() => openShare(record));
 
 async function openShare({ objName, key }: RecordReference): Promise<void> {
+  await loadDrafts();
   const { title } = await findEntry(objName);
-  const { refSeries } = (await loadObjDetails(objName, '', true)).object ?? {};
+  const { refSeries } = (await loadObjDetails(objName, { quiet: true })).object ?? {};
   const documents = refSeries
     ? new RecordDocuments({ OBJ_NAME: objName, REF_SERIES: refSeries, REF_ID: key, VIEW_ONLY: true })
     : null;

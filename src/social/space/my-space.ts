@@ -6,7 +6,7 @@ import { isMe } from '../data/groups.ts';
 import { DiscussionScreen } from '../discussion/screen.ts';
 import { userPicture } from '../people/pictures.ts';
 
-/** The posts of one user's own space. Only the owner posts; colleagues can comment. */
+/** The screen with the posts of a user's own space. Only the owner can post; colleagues can comment. */
 export class VeltoMySpace extends DiscussionScreen {
   override readonly screenKey: string;
 

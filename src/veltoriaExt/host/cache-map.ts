@@ -1,14 +1,14 @@
 import { deviceValue, type DeviceValue } from '../../storage/index.ts';
 
-/** One JSON object of web storage. A change that cannot be stored leaves it as it was, and gives false. */
+/** One JSON object in web storage. A change resolves to false if it cannot be stored; the object is then unchanged. */
 export class OfflineCacheHandler<Value> {
-  private readonly stored: DeviceValue;
+  private readonly storedJson: DeviceValue;
 
   constructor(name: string) {
-    this.stored = deviceValue(name);
+    this.storedJson = deviceValue(name);
   }
 
-  getAllData = (): Record<string, Value> => this.stored.json<Record<string, Value>>({});
+  getAllData = (): Record<string, Value> => this.storedJson.json<Record<string, Value>>({});
 
   get(key: string): Value | null {
     const data = this.getAllData();
@@ -16,11 +16,11 @@ export class OfflineCacheHandler<Value> {
   }
 
   add(key: string, value: Value): Promise<boolean> {
-    return this.stored.keep(JSON.stringify({ ...this.getAllData(), [key]: value }));
+    return this.storedJson.keep(JSON.stringify({ ...this.getAllData(), [key]: value }));
   }
 
   async remove(key: string): Promise<boolean> {
     const { [key]: removed, ...rest } = this.getAllData();
-    return removed !== undefined && this.stored.keep(JSON.stringify(rest));
+    return removed !== undefined && this.storedJson.keep(JSON.stringify(rest));
   }
 }

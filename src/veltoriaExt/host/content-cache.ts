@@ -1,13 +1,10 @@
 import { getRandomNumber, messageOf, writeLog } from '../../base/index.ts';
-import { readDataUrl } from '../../plugins/core/index.ts';
+import { readDataUrl, type RecordIds } from '../../plugins/core/index.ts';
 import { OfflineCacheHandler } from './cache-map.ts';
 import { chooseStore, type ContentStore } from './content-store.ts';
 
-/** Record to which a cached document belongs. */
-export interface CachedPlace {
-  objName: string;
-  refSeries: string;
-  refId: string;
+/** The record to which a cached document belongs, and the document's type. */
+export interface CachedRecord extends RecordIds {
   docType: string;
 }
 
@@ -17,15 +14,15 @@ function blobOf(dataUrl: string, type: string): Blob {
 }
 
 /** Greatest number of cached documents. */
-const limit = 100;
+const maxDocuments = 100;
 
 /**
- * Cache of pictures that were shown. The app has files in the same database, so the cache changes only those in its own
- * lists.
+ * Cache of pictures that were shown. The app stores files in the same database, so the cache only changes those that
+ * its own lists contain.
  */
 export class ContentCache {
   private static instance: ContentCache | undefined;
-  /** Gives the cache. `isHosted` of the first call decides where the copies are stored. */
+  /** Returns the cache. The first call's `isHosted` decides where the copies are stored. */
   static getInstance(isHosted: boolean): ContentCache {
     return (this.instance ??= new ContentCache(chooseStore(isHosted)));
   }
@@ -40,7 +37,7 @@ export class ContentCache {
   getLocalId = (docId: string): string | null => this.documents.get(docId);
 
   /** Stores a copy of a document. A failure is only logged, because the picture is shown all the same. */
-  async cacheDocument(content: Blob, docId: string, fileName: string, place: CachedPlace): Promise<void> {
+  async cacheDocument(content: Blob, docId: string, fileName: string, record: CachedRecord): Promise<void> {
     if (!this.store) return;
     const now = Date.now();
     const id = `${now}_${getRandomNumber().toString(36).toUpperCase()}`;
@@ -48,10 +45,10 @@ export class ContentCache {
       await this.store.addData({
         content: await readDataUrl(content),
         file_name: fileName,
-        obj_name: place.objName,
-        ref_ser: place.refSeries,
-        ref_id: place.refId,
-        doc_type: place.docType,
+        obj_name: record.objName,
+        ref_ser: record.refSeries,
+        ref_id: record.refId,
+        doc_type: record.docType,
         file_type: 'png',
         source_type: 'L',
         timestamp: now,
@@ -60,12 +57,12 @@ export class ContentCache {
         local_id: id,
         last_used: now,
       });
-      const before = this.getLocalId(docId);
+      const earlierId = this.getLocalId(docId);
       const isListed =
         (await this.localIds.add('LOCAL_ID', [...this.listIds(), id])) && (await this.lastUsed.add(id, now));
-      // A copy that is in no list would never leave.
+      // A copy that is in no list would never be removed.
       if (!isListed || !(await this.documents.add(docId, id))) return await this.removeFile(id);
-      if (before) await this.removeFile(before);
+      if (earlierId) await this.removeFile(earlierId);
       await this.deleteLeastUsedFiles();
     } catch (error) {
       writeLog(`Exception in ContentCache :: addFile() : ${messageOf(error)}`);
@@ -96,18 +93,18 @@ export class ContentCache {
       this.listIds().filter((other) => other !== id),
     );
     await this.lastUsed.remove(id);
-    const [docId] = Object.entries(this.documents.getAllData()).find(([, known]) => known === id) ?? [];
+    const [docId] = Object.entries(this.documents.getAllData()).find(([, localId]) => localId === id) ?? [];
     if (docId !== undefined) await this.documents.remove(docId);
   }
 
   /**
-   * Removes the documents that were not used for the longest time. If one cannot be removed, the next document's call
-   * tries again.
+   * Removes the documents that were not used for the longest time, if there are too many. One that cannot be removed is
+   * tried again when the next document is stored.
    */
   async deleteLeastUsedFiles(): Promise<void> {
     const times = this.lastUsed.getAllData();
     const oldestFirst = this.listIds().sort((one, other) => (times[one] ?? 0) - (times[other] ?? 0));
-    for (const id of oldestFirst.slice(0, Math.max(0, oldestFirst.length - limit)))
+    for (const id of oldestFirst.slice(0, Math.max(0, oldestFirst.length - maxDocuments)))
       await this.removeFile(id).catch((error) => writeLog(`Exception in removeFile() : ${messageOf(error)}`));
   }
 }

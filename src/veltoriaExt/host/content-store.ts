@@ -1,7 +1,7 @@
 import { nativeShell } from '../../bridges/index.ts';
 import { getPreference, VeltoStorageIndexedDB, type ContentRecord } from '../../storage/index.ts';
 
-/** A document as the cache keeps it: its content is a data URL. */
+/** A document in the cache. Its content is a data URL. */
 export interface CacheRecord extends ContentRecord {
   content: string;
   file_name: string;
@@ -9,10 +9,10 @@ export interface CacheRecord extends ContentRecord {
   last_used: number;
 }
 
-/** Holds the documents of the cache. */
+/** Storage of the cache's documents. */
 export interface ContentStore {
   addData(record: CacheRecord): Promise<void>;
-  /** Null for an id that it does not have. */
+  /** Resolves to null if there is no document with this id. */
   getData(localId: string): Promise<CacheRecord | null>;
   removeData(localId: string): Promise<void>;
 }
@@ -30,13 +30,13 @@ const folder = 'base/cache/offline_data';
 const fileOf = (localId: string) => `${folder}/files/${localId}.du`;
 const recordOf = (localId: string) => `${folder}/metadata/${localId}`;
 
-/** Two files for each document. The content comes first: a record always finds its file. */
+/** Stores two files for each document. The content is written first, so that no metadata lacks its content. */
 const device: ContentStore = {
   async addData({ content, ...record }) {
     const { local_id: id, file_name: name } = record;
     await nativeShell.files.write(fileOf(id), new Blob([content]));
-    const kept = { ...record, file_name: `${id}.du`, org_file_name: name };
-    await nativeShell.files.write(recordOf(id), new Blob([JSON.stringify(kept)]));
+    const metadata = { ...record, file_name: `${id}.du`, org_file_name: name };
+    await nativeShell.files.write(recordOf(id), new Blob([JSON.stringify(metadata)]));
   },
   async getData(localId) {
     const [record, content] = await Promise.all(
@@ -52,8 +52,8 @@ const device: ContentStore = {
 };
 
 /**
- * Chooses the store of the cache. A hosted page has no device: it can only use the browser's database, if the page's
- * host has prepared it.
+ * Chooses the store of the cache: the browser's database, if the page has prepared it, or else the device's files. A
+ * page on a computer (`isHosted`) has no such files; for it the result may be null.
  */
 export function chooseStore(isHosted: boolean): ContentStore | null {
   if (getPreference().get('isTableCreated') === 'Yes') return database;

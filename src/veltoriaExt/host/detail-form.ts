@@ -1,16 +1,16 @@
 import { h, Panel } from '../../kit/index.ts';
-import type { DetailForm, Details, DetailSettings } from '../../plugins/core/index.ts';
+import type { DetailForm, EnteredDetails, DetailFormSettings } from '../../plugins/core/index.ts';
 import { fieldsOf } from '../../plugins/documents/index.ts';
 
 const longestDescription = 60;
 
 /** Plain inputs of the browser for the user's entries about one document. */
 export class PlainDetailForm extends Panel implements DetailForm {
-  private readonly shows: (() => void)[] = [];
+  private readonly refreshInputs: (() => void)[] = [];
 
-  constructor(details: Details, { id, type, isDescribed, readOnly }: DetailSettings) {
+  constructor(details: EnteredDetails, { id, type, hasDescription, readOnly }: DetailFormSettings) {
     super(h('div', { class: 'customizedFeed' }));
-    if (isDescribed) {
+    if (hasDescription) {
       const text = h('textarea', {
         class: 'comment-text-area descriptionTextArea',
         id: `DESCR_${id}`,
@@ -44,16 +44,16 @@ export class PlainDetailForm extends Panel implements DetailForm {
   ): void {
     input.readOnly = readOnly;
     const show = () => (input.value = get());
-    this.shows.push(show);
+    this.refreshInputs.push(show);
     this.listen(input, 'input', () => void set(input.value));
     show();
   }
 
   refresh(): void {
-    for (const show of this.shows) show();
+    for (const show of this.refreshInputs) show();
   }
 
   get isEmpty(): boolean {
-    return !this.shows.length;
+    return !this.refreshInputs.length;
   }
 }

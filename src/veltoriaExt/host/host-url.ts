@@ -1,10 +1,13 @@
 import { messageOf } from '../../base/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
 
-/** The module's own server is that of the page. */
+/** The default server is that of the page. */
 const hostUrl = '';
 
-/** Gives the server for plugins without a `HOST_URL`. Other scripts read it from the window and the document. */
+/**
+ * Returns the server for plugins without a `HOST_URL`. Also sets `hostURL` on the window and the document, and calls
+ * `getGlobalHostUrl`, because other scripts of the page learn it that way.
+ */
 export function getHostUrl(): string {
   try {
     Object.assign(window, { hostURL: hostUrl });

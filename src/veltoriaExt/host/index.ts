@@ -1,2 +1,2 @@
 export { ContentCache } from './content-cache.ts';
-export { surroundingsFor, tell } from './surroundings.ts';
+export { surroundingsFor } from './surroundings.ts';

@@ -1,6 +1,6 @@
 import type { CropTool } from '../../plugins/core/index.ts';
 
-/** The page's own tool for cutting pictures, where it has one. */
+/** The page's own tool for cutting pictures, version 1 of a library that the page may have loaded. */
 interface PageCropper {
   setDragMode(mode: 'crop' | 'move'): void;
   zoom(ratio: number): void;
@@ -10,13 +10,15 @@ interface PageCropper {
 }
 type PageCropperClass = new (picture: HTMLImageElement, options: object) => PageCropper;
 
-const settings = { viewMode: 2, zoomOnWheel: false, zoomOnTouch: false, background: false };
+/** Settings for the tool. The ratio 0 allows parts of any proportion. */
+const settings = { aspectRatio: 0, viewMode: 2, zoomOnWheel: false, zoomOnTouch: false, background: false };
 
-export function openPageCropper(place: HTMLElement, picture: HTMLImageElement): CropTool | null {
+/** Opens the page's own tool for a picture. Returns null if the page has none that the plugins can use. */
+export function openPageCropper(container: HTMLElement, picture: HTMLImageElement): CropTool | null {
   const { Cropper } = window as { Cropper?: PageCropperClass };
-  // Newer versions have other functions. For those, the plugins use their own tool.
+  // Newer versions have other functions, so the plugins use their own tool instead.
   if (typeof Cropper?.prototype?.getCroppedCanvas !== 'function') return null;
-  place.append(picture);
+  container.append(picture);
   const cropper = new Cropper(picture, settings);
   return {
     zoom: (step) => cropper.zoom(step),

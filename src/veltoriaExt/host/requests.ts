@@ -1,16 +1,16 @@
-import { buildQueryString, foreignPage, isWebPage, messageOf, writeLog } from '../../base/index.ts';
+import { buildQueryString, webPageMessage, isWebPage, messageOf, writeLog } from '../../base/index.ts';
 import { reportsErrors, SuiteFailure, tellsSessionEnd, type Answer } from '../../contract/index.ts';
-import { readServerError, type DocumentQuestion } from '../../plugins/core/index.ts';
+import { readServerError, type PluginRequest } from '../../plugins/core/index.ts';
 
 const invalidDocument = 'ERR_MSG :INVALID_DOCUMENT';
-const sessionOver = 'Session timeout, can not continue.';
-/** How long to wait for an answer. A file may take any time; the user can stop it. */
+const sessionEnded = 'Session timeout, can not continue.';
+/** Longest time to wait for an answer, in milliseconds. An upload has no limit, because the user can stop it. */
 const patience = 180_000;
 
-type Parameters = NonNullable<DocumentQuestion['parameters']>;
+type Parameters = NonNullable<PluginRequest['parameters']>;
 
-/** `fetch` reports no upload progress. */
-function upload(address: string, { form, signal, onProgress }: DocumentQuestion): Promise<Answer> {
+/** Uploads a form. Uses `XMLHttpRequest`, because `fetch` does not report the progress of an upload. */
+function upload(address: string, { form, signal, onProgress }: PluginRequest): Promise<Answer> {
   return new Promise((resolve, reject) => {
     const request = new XMLHttpRequest();
     request.open('POST', address);
@@ -25,16 +25,16 @@ function upload(address: string, { form, signal, onProgress }: DocumentQuestion)
   });
 }
 
-async function exchange(address: string, question: DocumentQuestion, isFile: boolean): Promise<Answer> {
-  const { method = 'GET', form, carry, signal } = question;
-  if (carry) return carry(address);
-  if (form) return upload(address, question);
-  const leaving = new AbortController();
-  const timer = setTimeout(() => leaving.abort(), patience);
-  signal?.addEventListener('abort', () => leaving.abort());
+async function exchange(address: string, request: PluginRequest, isFile: boolean): Promise<Answer> {
+  const { method = 'GET', form, sendBy, signal, onProgress } = request;
+  if (sendBy) return sendBy(address, { signal, onProgress });
+  if (form) return upload(address, request);
+  const controller = new AbortController();
+  const timer = setTimeout(() => controller.abort(), patience);
+  signal?.addEventListener('abort', () => controller.abort());
   signal?.throwIfAborted();
   try {
-    const response = await fetch(address, { method, credentials: 'include', signal: leaving.signal });
+    const response = await fetch(address, { method, credentials: 'include', signal: controller.signal });
     const file = isFile ? await response.blob() : undefined;
     const isText = !file || /^text\/|xml|json/.test(file.type);
     return { status: response.status, text: isText ? await (file ?? response).text() : '', file };
@@ -43,43 +43,43 @@ async function exchange(address: string, question: DocumentQuestion, isFile: boo
   }
 }
 
-/** Throws an error with a message for the user when the answer cannot be used. */
-function check(answer: Answer, { parameters = {} }: DocumentQuestion): void {
+/** Throws a `SuiteFailure` with a message for the user if the answer cannot be used. */
+function throwIfUnusable(answer: Answer, { parameters = {} }: PluginRequest): void {
   const { status, text } = answer;
   const isFile = answer.file !== undefined;
-  // Removing a document has a message of its own for this.
+  // When a document is removed, the caller shows its own message for this answer.
   const isRefused = text.includes(invalidDocument) && parameters.ACTION !== 'REMOVE_ATTACHMENT';
-  if (tellsSessionEnd(text, isFile) || isRefused) throw new SuiteFailure('session', { words: sessionOver, answer });
+  if (tellsSessionEnd(text, isFile) || isRefused) throw new SuiteFailure('session', { words: sessionEnded, answer });
   if (status < 200 || status > 299) {
     const words = `The server has not answered (status ${status}). Please try again.`;
     throw new SuiteFailure('answer', { words, answer });
   }
-  if (isWebPage(text)) throw new SuiteFailure('answer', { words: foreignPage, answer });
+  if (isWebPage(text)) throw new SuiteFailure('answer', { words: webPageMessage, answer });
   if (reportsErrors(text, isFile))
     throw new SuiteFailure('errors', { words: readServerError(text)?.message || true, answer });
 }
 
-/** Requests to the server that a plugin's options name. The page's own session goes along. */
+/** Sends requests to the server that a plugin's options name. They use the session of the page. */
 export class SuiteRequests {
   constructor(private readonly host: string) {}
 
   addressOf = (servlet: string, parameters: Parameters = {}): string => {
-    const told = Object.entries(parameters).filter(([, value]) => value !== undefined);
-    const query = buildQueryString(told.map(([name, value]) => [name, value === null ? null : String(value)]));
+    const values = Object.entries(parameters).filter(([, value]) => value !== undefined);
+    const query = buildQueryString(values.map(([name, value]) => [name, value === null ? null : String(value)]));
     return `${this.host}/tarvex/${servlet}${query && '?'}${query}`;
   };
 
-  private async send(question: DocumentQuestion, isFile = false): Promise<Answer> {
-    const { servlet, parameters, signal } = question;
-    const answer = await exchange(this.addressOf(servlet, parameters), question, isFile).catch((error) => {
-      if (error instanceof SuiteFailure || question.carry) throw error;
+  private async send(request: PluginRequest, isFile = false): Promise<Answer> {
+    const { servlet, parameters, signal } = request;
+    const answer = await exchange(this.addressOf(servlet, parameters), request, isFile).catch((error) => {
+      if (error instanceof SuiteFailure || request.sendBy) throw error;
       if (!signal?.aborted) writeLog(`No answer from the server: ${messageOf(error)}`);
       throw new SuiteFailure('network', { words: signal?.aborted ? undefined : true });
     });
-    check(answer, question);
+    throwIfUnusable(answer, request);
     return answer;
   }
 
-  ask = async (question: DocumentQuestion): Promise<string> => (await this.send(question)).text;
-  askFile = async (question: DocumentQuestion): Promise<Blob> => (await this.send(question, true)).file ?? new Blob();
+  ask = async (request: PluginRequest): Promise<string> => (await this.send(request)).text;
+  askFile = async (request: PluginRequest): Promise<Blob> => (await this.send(request, true)).file ?? new Blob();
 }

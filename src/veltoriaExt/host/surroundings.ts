@@ -7,40 +7,69 @@ import {
   type DocumentStore,
   type PluginOptions,
   type Surroundings,
+  type ViewerRules,
 } from '../../plugins/core/index.ts';
 import { ContentCache } from './content-cache.ts';
 import { PlainDetailForm } from './detail-form.ts';
 import { getHostUrl } from './host-url.ts';
-import { StoredNotes } from './notes.ts';
+import { PageTexts } from './page-texts.ts';
 import { openPageCropper } from './page-cropper.ts';
 import { SuiteRequests } from './requests.ts';
 
-/** The file that was read last, for an app of the device that is to open it. */
-let lastRead: { docId: string; name: string; content: Blob } | undefined;
+/** The file that was loaded last. It is written to the device only when an app of the device is to open it. */
+let lastFile: { docId: string; name: string; content: Blob; isStored?: boolean } | undefined;
+
+/** Path of a document's file on the device. */
+const pathOf = (docId: string, name: string) => `${deviceFolders.documents}/${encodeURIComponent(`${docId}_${name}`)}`;
+
+/** Finds a file that was opened on this device before. */
+async function findDownload(docId: string): Promise<string | null> {
+  const start = pathOf(docId, '');
+  return (await nativeShell.files.list(deviceFolders.documents)).find((path) => path.startsWith(start)) ?? null;
+}
+
+async function readDownload(docId: string): Promise<Blob | null> {
+  const path = await findDownload(docId);
+  return path === null ? null : nativeShell.files.read(path);
+}
+
+/**
+ * Rules of the viewer. On a computer, swipes lead only from picture to picture. A phone opens most documents in its own
+ * viewers, which log how the user views them.
+ */
+const rulesFor = (isHosted: boolean): ViewerRules => ({
+  hasCross: isHosted,
+  swipesPicturesOnly: isHosted,
+  onDevice: isHosted ? [] : ['PDF', 'VIDEO', 'ZIP', 'OO_WORD', 'OO_SPREADSHEET', 'OO_PRESENTATION'],
+  hiddenInFrames: ['presentation', 'fullscreen'],
+});
 
 function createStore(options: PluginOptions): DocumentStore {
   const { ENABLE_IMAGE_CACHING: isCached, IS_HOSTED_MODE: isHosted = false, DOC_TYPE: docType = '' } = options;
   const { OBJ_NAME: objName = '', REF_SERIES: refSeries = '', REF_ID: refId = '' } = options;
   const cache = isCached ? ContentCache.getInstance(isHosted) : null;
   return {
-    notes: new StoredNotes(options),
-    read: async (docId) => cache?.requestFile(docId) ?? null,
+    texts: new PageTexts(options),
+    read: async (docId) => (await cache?.requestFile(docId)) ?? (isHosted ? null : readDownload(docId)),
     async findPath(docId) {
-      if (lastRead?.docId !== docId) return null;
-      const path = `${deviceFolders.documents}/${encodeURIComponent(`${docId}_${lastRead.name}`)}`;
-      await nativeShell.files.write(path, lastRead.content);
+      // Another file may be read while this one is stored.
+      const file = lastFile;
+      if (file?.docId !== docId) return isHosted ? null : findDownload(docId);
+      const path = pathOf(docId, file.name);
+      if (!file.isStored) await nativeShell.files.write(path, file.content);
+      file.isStored = true;
       return path;
     },
-    async keepCopy(docId, name, content) {
-      lastRead = { docId, name, content };
+    async saveCopy(docId, name, content) {
+      lastFile = { docId, name, content };
       const isImage = contentTypeOfName(name) === 'IMAGE';
       if (isImage) await cache?.cacheDocument(content, docId, name, { objName, refSeries, refId, docType });
     },
   };
 }
 
-/** Failures that wait for the user to close a message are shown one after the other. */
-export function tell(error: unknown): void {
+/** Shows an error to the user, unless he has seen it already. */
+function showError(error: unknown): void {
   if (!(error instanceof SuiteFailure && error.isKnown)) void VeltoAlertBox.getInstance().showAlert(messageOf(error));
 }
 
@@ -52,7 +81,7 @@ export function surroundingsFor(options: PluginOptions): Surroundings {
     ask: requests.ask,
     askFile: requests.askFile,
     addressOf: requests.addressOf,
-    tell,
+    showError,
     isOffline: () => !navigator.onLine,
     userId: () => options.USER_ID ?? '',
     position: async () => (hasNativeShell() ? nativeShell.position().catch(() => null) : null),
@@ -60,7 +89,8 @@ export function surroundingsFor(options: PluginOptions): Surroundings {
     prepare: async () => {},
     createDetailForm: (details, settings) => new PlainDetailForm(details, settings),
     openCropper: openPageCropper,
+    viewerRules: rulesFor(options.IS_HOSTED_MODE ?? false),
     isUnpackedById: true,
-    lendHeaderBar: () => false,
+    showInShellBar: () => false,
   };
 }

@@ -3,12 +3,13 @@ import { popupNews, type Widget } from '../../kit/index.ts';
 /** Style class of the module's widgets. Its style sheets apply only to elements with this class and their content. */
 const style = 'veltopluginext';
 
+/** Adds the module's style class to a widget, and returns the widget. */
 export function mark<W extends Widget>(widget: W): W {
   widget.element.classList.add(style);
   return widget;
 }
 
-/** Marks popups too, because they are not inside the widget that has opened them. */
+/** Marks each popup when it shows, because popups are not inside the widget that has opened them. */
 export function markPopups(): void {
   popupNews.on('show', (popup) => void mark(popup as Widget));
 }

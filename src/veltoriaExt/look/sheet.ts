@@ -1,6 +1,9 @@
-import { h } from '../../kit/index.ts';
-
-/** Puts a sheet into the page. The build has tied its rules to the module's own widgets. */
+/**
+ * Adds a style sheet to the page, even if the page's security policy forbids style elements. The build has limited its
+ * rules to the module's own widgets.
+ */
 export function addSheet(text: string): void {
-  document.head.append(h('style', { 'data-module': 'veltoriaExt' }, text));
+  const sheet = new CSSStyleSheet();
+  sheet.replaceSync(text);
+  document.adoptedStyleSheets.push(sheet);
 }

@@ -7,7 +7,7 @@ import {
   type MetadataKey,
 } from '../../plugins/core/index.ts';
 
-/** Content types, in the order by which pages may number them. */
+/** Content types that pages can use. Pages number them in this order. */
 const contentTypes = [
   'IMAGE', 'VIDEO', 'PDF', 'TXT', 'MS_WORD', 'MS_EXCEL', 'MS_PRESENTATION', 'OO_WORD', 'OO_SPREADSHEET',
   'OO_PRESENTATION', 'ZIP', 'ANY_TYPE',

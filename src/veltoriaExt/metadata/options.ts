@@ -4,21 +4,22 @@ import { metadataKeys, type MetadataKey, type PluginOptions } from '../../plugin
 import { enums } from './enums.ts';
 import type { MetadataMap } from './values.ts';
 
-/** Gives the value as the plugins take it; throws when it is of the wrong kind. */
+/** Converts a page's value to a plugin's option. Throws if it is not valid. */
 function readValue(name: MetadataKey, value: unknown): unknown {
   if (name === 'LAYOUT' && !Object.hasOwn(enums.Layout, String(value)))
     throw new Error(`"${String(value)}" is no layout`);
-  return metadataKeys[name].read(value);
+  // An empty text allows only pictures. Without this option, the record's document types decide.
+  return metadataKeys[name].read(name === 'CONTENT_TYPE' && value === '' ? 'IMAGE' : value);
 }
 
-/** Reads the options that a page gives a plugin. It stops at the first value of a wrong kind, and tells the user. */
+/** Reads the options that a page sets. At the first invalid value it stops and shows a message to the user. */
 export function readMetadata(metadata: MetadataMap): PluginOptions {
   const options: Record<string, unknown> = {};
   try {
-    for (const [key, held] of metadata) {
+    for (const [key, value] of metadata) {
       const { name } = key;
       // A key that is given as a text is ignored.
-      if (enums.MetadataKey[name] === key) options[name] = readValue(name as MetadataKey, held.getValue());
+      if (enums.MetadataKey[name] === key) options[name] = readValue(name as MetadataKey, value.getValue());
     }
   } catch (error) {
     void VeltoAlertBox.getInstance().showAlert(`Exception while extracting metadata : ${messageOf(error)}`);

@@ -3,16 +3,16 @@ import { enums } from './enums.ts';
 import { fail } from './errors.ts';
 
 const typeName = 'tarvex.veltoria.social.client.plugins.misc.MetadataValue';
-let values = 0;
+let valueCount = 0;
 
-/** Holds one value of any kind. */
-export class HeldValue {
-  private readonly identity = (++values).toString(16);
+/** The value of one option, which may be of any type. */
+export class OptionValue {
+  private readonly identity = (++valueCount).toString(16);
   constructor(private readonly value: unknown = null) {}
   getValue(): unknown {
     return this.value;
   }
-  /** True only for null: an array of the page does not count as one. */
+  /** Returns true only for null. An array of the page does not count as one. */
   isArray(): boolean {
     return this.value === null;
   }
@@ -21,21 +21,21 @@ export class HeldValue {
   }
 }
 
-/** Pages call it with or without `new`. */
-export function MetadataValue(value?: unknown): HeldValue {
-  return new HeldValue(value);
+/** Creates a value of an option. It is a function, because pages call it with or without `new`. */
+export function MetadataValue(value?: unknown): OptionValue {
+  return new OptionValue(value);
 }
 
 /** Options of a plugin: values by key. */
-export class MetadataMap extends Map<Constant, HeldValue> {
-  override get(key: Constant): HeldValue {
-    return super.get(key) ?? new HeldValue();
+export class MetadataMap extends Map<Constant, OptionValue> {
+  override get(key: Constant): OptionValue {
+    return super.get(key) ?? new OptionValue();
   }
 }
 
 /** Options of a plugin for page scripts. Only valid keys and values can be added. */
 export class PluginMetadata {
-  private readonly held = new MetadataMap();
+  private readonly values = new MetadataMap();
 
   validateKeyValue(key: unknown, value: unknown): void {
     if (!Object.hasOwn(enums.MetadataKey, String(key))) fail('key is not window[defaultNamespace].enums.MetadataKey.');
@@ -44,13 +44,13 @@ export class PluginMetadata {
   }
   put(key: unknown, value: unknown): void {
     this.validateKeyValue(key, value);
-    this.held.set(key as Constant, value as HeldValue);
+    this.values.set(key as Constant, value as OptionValue);
   }
-  get(key: unknown): HeldValue {
-    return this.held.get(key as Constant);
+  get(key: unknown): OptionValue {
+    return this.values.get(key as Constant);
   }
   remove(key: unknown): void {
-    this.held.delete(key as Constant);
+    this.values.delete(key as Constant);
   }
   copy(): PluginMetadata {
     const copy = new PluginMetadata();
@@ -58,12 +58,12 @@ export class PluginMetadata {
     return copy;
   }
   keys(): Constant[] {
-    return [...this.held.keys()];
+    return [...this.values.keys()];
   }
   cast(): this {
     return this;
   }
   getObject(): MetadataMap {
-    return this.held;
+    return this.values;
   }
 }

@@ -5,7 +5,7 @@ import { exportVeltoPlugins } from './plugins.ts';
 import { createMisc, file } from './ready-made.ts';
 import { PopupPanel, Widget } from './widgets.ts';
 
-/** Everything that a page uses of the module: `window.veltopluginext`. */
+/** Creates everything that a page uses of the module, as `window.veltopluginext`. */
 export function createNamespace(name: string): void {
   const plugins: Record<string, unknown> = {};
   const namespace = {

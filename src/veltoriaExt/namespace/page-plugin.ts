@@ -2,10 +2,10 @@ import type { Widget } from '../../kit/index.ts';
 import type { Constant, HandlerType, PageHandler, Plugin, PluginData } from '../../plugins/core/index.ts';
 import { fail, PluginMetadata, readMetadata } from '../metadata/index.ts';
 
-/** A plugin's functions beyond those that all have, by name. They get the plugin first. */
-export type Extras<P> = Record<string, (plugin: P, ...given: never[]) => unknown>;
+/** Further functions of a plugin, by name. Their first argument is the plugin. */
+export type Extras<P> = Record<string, (plugin: P, ...args: never[]) => unknown>;
 
-/** A plugin, as page scripts handle it. */
+/** A plugin for page scripts. */
 class PagePlugin<P extends Plugin> {
   constructor(private readonly plugin: P) {}
 
@@ -18,11 +18,11 @@ class PagePlugin<P extends Plugin> {
     this.plugin.dispose();
   }
   getAddUI = (): Widget => this.plugin.getAddUI();
-  getEditUI = (): Widget => this.plugin.getEditUI();
-  getViewUI = (): Widget => this.plugin.getViewUI();
+  getEditUI = (): Widget | null => this.plugin.getEditUI();
+  getViewUI = (): Widget | null => this.plugin.getViewUI();
   setOffline(): void {}
   addHandler(handler?: PageHandler | null, type?: Constant | null): void {
-    if (handler && type) this.plugin.addHandler(handler, type.name as HandlerType);
+    if (typeof handler === 'function' && type) this.plugin.addHandler(handler, type.name as HandlerType);
   }
   getWrappedObject = (): P => this.plugin;
   setPluginData(data: PluginData): void {
@@ -30,11 +30,11 @@ class PagePlugin<P extends Plugin> {
   }
 }
 export type PluginClass<P extends Plugin = Plugin> = new () => PagePlugin<P> &
-  Record<string, (...given: unknown[]) => unknown>;
+  Record<string, (...args: unknown[]) => unknown>;
 
-const isOwn = (name: string) => Object.hasOwn(PagePlugin.prototype, name);
+const isTaken = (name: string) => Object.hasOwn(PagePlugin.prototype, name);
 
-/** Offers a plugin under a name. A name that is taken keeps what it has. */
+/** Adds a plugin's class to `plugins` under a name. If the name is taken already, nothing changes. */
 export function exportPlugin<P extends Plugin>(
   plugins: Record<string, unknown>,
   exportName: string,
@@ -48,11 +48,11 @@ export function exportPlugin<P extends Plugin>(
     }
   }
   for (const [name, run] of Object.entries(extras)) {
-    if (isOwn(name)) console.warn(`Method name '${name}' is already in ${exportName}]`);
+    if (isTaken(name)) console.warn(`Method name '${name}' is already in ${exportName}]`);
     else
       Object.defineProperty(Exported.prototype, name, {
-        value(this: Exported, ...given: never[]) {
-          return run(this.getWrappedObject(), ...given);
+        value(this: Exported, ...args: never[]) {
+          return run(this.getWrappedObject(), ...args);
         },
       });
   }

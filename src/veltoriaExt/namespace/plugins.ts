@@ -4,23 +4,23 @@ import { CommentsPlugin, VeltoSharePlugin, VeltoUsagePlugin } from '../people/in
 import { AttachmentsPlugin, ContentPlugin } from '../record/index.ts';
 import { exportPlugin } from './page-plugin.ts';
 
-type Told = ((value: unknown) => void) | null | undefined;
+type Callback = ((value: unknown) => void) | null | undefined;
 
-/** Functions of the page that are missing are passed over. */
-const tell = (answer: Promise<unknown>, success: Told, failure: Told) =>
+/** Passes a result or an error to the page's callbacks, if the page has given them. */
+const report = (answer: Promise<unknown>, success: Callback, failure: Callback) =>
   void answer.then(
     (value) => success?.(value),
     (error) => failure?.(messageOf(error)),
   );
 
 const attachments = {
-  requestImagesInfoArray: (plugin: AttachmentsPlugin, success: Told, failure: Told) =>
-    tell(plugin.requestImagesInfoArray(), success, failure),
-  async requestImageArray(plugin: AttachmentsPlugin, success: Told, failure: Told) {
+  requestImagesInfoArray: (plugin: AttachmentsPlugin, success: Callback, failure: Callback) =>
+    report(plugin.requestImagesInfoArray(), success, failure),
+  async requestImageArray(plugin: AttachmentsPlugin, success: Callback, failure: Callback) {
     const images = plugin
       .requestImagesInfoArray()
       .then((infos) => infos.map((info) => plugin.createImageElement(info.DOC_ID, info.FILE_TYPE, info.FILE_NAME)));
-    tell(images, success, failure);
+    report(images, success, failure);
   },
   createImageElement: (
     plugin: AttachmentsPlugin,
@@ -28,20 +28,20 @@ const attachments = {
     fileType: string,
     fileName: string,
     mode: Constant | null,
-    success: Told,
-    failure: Told,
+    success: Callback,
+    failure: Callback,
   ) =>
     plugin.createImageElement(docId, fileType, fileName, mode?.name, {
       success: (news) => success?.(news),
       failure: (reason) => failure?.(reason),
     }),
-  previewFile: (plugin: AttachmentsPlugin, docId: string, fileName: string, fileType: string, swipes: unknown) =>
-    plugin.previewFile(docId, fileName, fileType, Boolean(swipes)),
+  previewFile: (plugin: AttachmentsPlugin, docId: string, fileName: string, fileType: string, canSwipe: unknown) =>
+    plugin.previewFile(docId, fileName, fileType, Boolean(canSwipe)),
 };
 
 const content = { disableSwipeNavigation: (plugin: ContentPlugin) => plugin.disableSwipeNavigation() };
 
-/** The plugins by the names under which pages find them. */
+/** Adds all plugins under the names by which pages use them. */
 export function exportVeltoPlugins(plugins: Record<string, unknown>): void {
   exportPlugin(plugins, 'AttachmentsPlugin', () => new AttachmentsPlugin(), attachments);
   exportPlugin(plugins, 'ContentPlugin', () => new ContentPlugin(), content);

@@ -9,16 +9,16 @@ import { mark } from '../look/index.ts';
 import { userPictureAddress } from '../people/index.ts';
 import { AttachmentsPlugin, ContentPlugin } from '../record/index.ts';
 
-type Told = ((value: unknown) => void) | null | undefined;
+type Callback = ((value: unknown) => void) | null | undefined;
 type Data = Partial<Record<MetadataKey | 'DOCUMENT_ID', unknown>> & { NAME?: string };
 
 /** Reads the named options from a page's data. */
 const pick = (data: Data, ...names: MetadataKey[]): PluginOptions =>
   readOptions(names.filter((name) => data[name] !== undefined).map((name) => [name, data[name]]));
 
-type UsageTold = ((error: string | null, element?: HTMLElement) => void) | null | undefined;
+type UsageCallback = ((error: string | null, element?: HTMLElement) => void) | null | undefined;
 
-/** Viewings of documents, as an element that the page puts into its own. */
+/** Loads the viewings of documents, and returns a list of them as an element for the page. */
 async function loadUsage(docIds: string[], hostUrl: string): Promise<HTMLElement> {
   const surroundings = surroundingsFor({ HOST_URL: hostUrl });
   const parameters = { ACTION: 'GET_DOC_USAGE_DATA', DOC_IDS: docIds.join(',') };
@@ -27,18 +27,18 @@ async function loadUsage(docIds: string[], hostUrl: string): Promise<HTMLElement
   return mark(new KitWidget(panel)).element;
 }
 
-const ofImages = [
+const imageOptions = [
   'OBJ_NAME', 'REF_SERIES', 'REF_ID', 'DOC_TYPE', 'HOST_URL', 'IS_HOSTED_MODE', 'ENABLE_SINGLE_IMAGE',
   'DOC_TYPE_ATTACH_FILTER', 'ENTERPRISE',
 ] as const; // prettier-ignore
 
 /**
- * Creates the ready-made functions. Most calls create a plugin of their own, because the next call may come before the
- * answer.
+ * Creates the functions by which pages use the plugins without creating them. Most calls create their own plugin,
+ * because the next call may come before the answer.
  */
 export const createMisc = () => {
   const misc = {
-    /** The plugin behind `getCachedImage`, from its first call on. */
+    /** The plugin that `getCachedImage` uses. Its first call creates it. */
     _attPlugin: null as AttachmentsPlugin | null,
 
     getCachedImage(
@@ -68,9 +68,9 @@ export const createMisc = () => {
       plugin.previewFile(String(id), name, extensionOf(name) || name, false);
     },
 
-    requestImageArray(data: Data, success: Told, failure: Told): void {
+    requestImageArray(data: Data, success: Callback, failure: Callback): void {
       const plugin = new AttachmentsPlugin();
-      plugin.init(pick(data, ...ofImages));
+      plugin.init(pick(data, ...imageOptions));
       plugin.requestImagesInfoArray().then(
         (infos) =>
           success?.(infos.map((info) => plugin.createImageElement(info.DOC_ID, info.FILE_TYPE, info.FILE_NAME))),
@@ -84,8 +84,11 @@ export const createMisc = () => {
       (plugin.getViewUI() as DialogPopup).show();
     },
 
-    /** The server expects one id more than there are documents; pages find it in their own list too. */
-    getDocUsageLogDetailsWidget(docIds: unknown, hostUrl?: string | null, callback?: UsageTold): void {
+    /**
+     * Loads the viewings of documents. The server expects the additional id "X" at the end. It is added to the page's
+     * own array.
+     */
+    getDocUsageLogDetailsWidget(docIds: unknown, hostUrl?: string | null, callback?: UsageCallback): void {
       const ids = Array.isArray(docIds) ? (docIds as string[]) : ['X'];
       ids.push('X');
       loadUsage(ids, hostUrl ?? '').then(
@@ -97,11 +100,11 @@ export const createMisc = () => {
   return misc;
 };
 
-type FileTold = ((error: string | null, path: string | null) => void) | null | undefined;
+type FileCallback = ((error: string | null, path: string | null) => void) | null | undefined;
 const downloads = 'base/downloads';
 
-/** Pages hear the error first; one of both is always null. */
-const tellFile = (work: Promise<string>, callback: FileTold) =>
+/** Passes the result to a page's callback: the error first, then the path. One of both is always null. */
+const reportFile = (work: Promise<string>, callback: FileCallback) =>
   void work.then(
     (path) => callback?.(null, path),
     (error) => callback?.(messageOf(error), null),
@@ -116,10 +119,10 @@ async function download(docId: string, folder: string, fileName: string): Promis
   return DeviceFileUtil.getFileUrl(folder, fileName);
 }
 
-/** Files of the device, or of what stands in for it in a browser. */
+/** Functions for files on the device. In a browser, the files of the device's stand-in. */
 export const file = {
-  fileExists: (folder: string | null, fileName: string, callback: FileTold): void =>
-    tellFile(DeviceFileUtil.getFileUrl(folder || downloads, fileName), callback),
-  downloadFile: (docId: string, folder: string | null, fileName: string, callback: FileTold): void =>
-    tellFile(download(docId, folder || downloads, fileName), callback),
+  fileExists: (folder: string | null, fileName: string, callback: FileCallback): void =>
+    reportFile(DeviceFileUtil.getFileUrl(folder || downloads, fileName), callback),
+  downloadFile: (docId: string, folder: string | null, fileName: string, callback: FileCallback): void =>
+    reportFile(download(docId, folder || downloads, fileName), callback),
 };

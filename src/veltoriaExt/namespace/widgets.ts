@@ -1,13 +1,14 @@
 import { DialogPopup, widgetOf, type Widget as KitWidget } from '../../kit/index.ts';
+import { SizedPopup } from '../../plugins/usage/index.ts';
 import { mark } from '../look/index.ts';
 import { fail } from '../metadata/index.ts';
-import { rootPanelOf } from '../record/index.ts';
+import { recreatePopup, rootPanelOf } from '../record/index.ts';
 
-/** A widget of the module, as page scripts handle it. */
+/** A widget of the module for page scripts. */
 export class Widget {
   constructor(readonly mObj: KitWidget) {}
 
-  /** Wraps an element of the page; without an id, the page's body. */
+  /** Wraps an element of the page, or the page's body if there is no id. */
   static asWidget = (elementId?: string | null): Widget => {
     const element = elementId ? document.getElementById(elementId) : document.body;
     if (!element) throw new Error(`The page has no element "${elementId}".`);
@@ -26,10 +27,11 @@ export class Widget {
     this.mObj.element.style.height = height;
   }
   setPixelSize(width: number, height: number): void {
+    if (this.mObj instanceof SizedPopup) return this.mObj.setPixelSize(width, height);
     this.setWidth(`${width}px`);
     this.setHeight(`${height}px`);
   }
-  /** The module's own class stays, or the widget would lose its look. */
+  /** Replaces the widget's style classes. The module's own class stays, because its style sheets need it. */
   setStyleName(style: string): void {
     this.mObj.element.className = style;
     mark(this.mObj);
@@ -41,24 +43,27 @@ export class Widget {
 
 /** A popup of a plugin or, with two flags, a new one: whether it hides by itself, and whether it dims the page. */
 export class PopupPanel {
-  readonly mObj: DialogPopup;
+  mObj: DialogPopup;
 
-  constructor(...given: unknown[]) {
-    if (given.length === 1) this.mObj = given[0] as DialogPopup;
-    else if (given.length === 2) {
-      this.mObj = mark(new DialogPopup({ glass: given[1] ? 'bgGlass' : undefined }, Boolean(given[0])));
+  constructor(...args: unknown[]) {
+    if (args.length === 1) this.mObj = args[0] as DialogPopup;
+    else if (args.length === 2) {
+      this.mObj = mark(new DialogPopup({ glass: args[1] ? 'bgGlass' : undefined }, Boolean(args[0])));
       this.mObj.isReused = true;
     } else fail('Invalid arguments for PopupPanel.');
   }
   add(part: KitWidget | HTMLElement | Widget): void {
     if (this.mObj.element.childElementCount) throw new Error('A popup holds one widget at most.');
-    const inner = part instanceof Widget ? part.getWrappedObject() : widgetOf(part);
-    this.mObj.element.append(inner.element);
+    const widget = part instanceof Widget ? part.getWrappedObject() : widgetOf(part);
+    this.mObj.element.append(widget.element);
   }
-  show = (): void => this.mObj.show();
+  show(): void {
+    if (this.mObj.disposed) this.mObj = (recreatePopup(this.mObj) as DialogPopup | null) ?? this.mObj;
+    if (!this.mObj.disposed) this.mObj.show();
+  }
   hide = (): void => this.mObj.hide();
   /** Every popup stands in the middle until it is given another place. */
-  center = (): void => this.mObj.show();
+  center = (): void => this.show();
   getElement = (): HTMLElement => this.mObj.element;
   setPopupPosition(left: number, top: number): void {
     Object.assign(this.mObj.element.style, { margin: '0', left: `${left}px`, top: `${top}px` });

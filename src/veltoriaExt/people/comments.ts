@@ -9,17 +9,18 @@ import {
 import { h, Panel, type Widget } from '../../kit/index.ts';
 import { surroundingsOf, type Plugin, type PluginOptions, type Surroundings } from '../../plugins/core/index.ts';
 import { mark } from '../look/index.ts';
-import './people.css';
 import { askPeople, createUserPicture, newReference } from './requests.ts';
 
 const loading = 'Loading...';
-/** Greatest length of a comment in the form in which it is sent. */
-const longest = 1000;
+/** Greatest length of a comment after `writeCommentText` has encoded it. */
+const maxLength = 1000;
 /** Number of comments that are loaded at first, unless the page sets another one. */
-const firstLoad = 2;
+const initialCount = 2;
 
-/** Today's comments show their time, yesterday's say so, and older ones their day. */
-export function tellTime(at: number, now = new Date()): string {
+/**
+ * Time of a comment as a text. Today's comments have only the time, yesterday's "Yesterday" before it, others the date.
+ */
+export function timeText(at: number, now = new Date()): string {
   const yesterday = new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1);
   const day = new Date(at).toDateString();
   const time = formatDate(new Date(at), 'hh:mm a');
@@ -34,16 +35,16 @@ function checkComment(comment: CommentInfoBean): void {
     throw new Error('The comment is damaged.');
 }
 
-/** One comment with its replies, the newest first. */
+/** Shows one comment with its replies, the newest reply first. */
 class DisplayCommentPanel extends Panel {
   readonly id: string;
-  readonly writePlace = h('div', { class: 'comment-reply' });
+  readonly replyBoxContainer = h('div', { class: 'comment-reply' });
   private readonly replies = h('div', { class: 'comment-replies' });
 
   constructor(
     { CI, TX, TS, OI, ON, RC }: CommentInfoBean,
     private readonly plugin: CommentsPlugin,
-    readonly above: DisplayCommentPanel | null,
+    readonly parent: DisplayCommentPanel | null,
   ) {
     super(h('article', { class: 'comment-container' }));
     this.id = CI;
@@ -54,18 +55,34 @@ class DisplayCommentPanel extends Panel {
     const footer = h(
       'div',
       { class: 'comment-self-footer' },
-      link('Reply', () => this.plugin.write(this)),
+      link('Reply', () => this.plugin.openReplyBox(this)),
     );
     const count = RC === 1 ? '1 Reply' : `${RC} Replies`;
-    if (RC > 0) footer.append(link(count, (button) => void this.showReplies(button, RC)));
-    const header = h('div', { class: 'comment-content-header' }, h('b', {}, ON), h('time', {}, tellTime(TS)));
+    if (RC > 0)
+      footer.append(
+        h('span', { class: 'seperator' }),
+        link(count, (button) => void this.showReplies(button, RC)),
+      );
+    const header = h(
+      'div',
+      { class: 'comment-content-header' },
+      h('time', { class: 'header-right' }, timeText(TS)),
+      h('b', { class: 'header-left' }, ON),
+    );
     const text = h('p', { class: 'comment-content-body', dir: 'auto' }, readCommentText(TX));
-    const data = h('div', { class: 'comment-data' }, header, text, footer, this.writePlace, this.replies);
-    this.element.append(createUserPicture(OI, plugin.surroundings), data);
+    const comment = h(
+      'div',
+      { class: 'comment-self-data' },
+      h('div', { class: 'comment-content' }, header, text),
+      footer,
+    );
+    const more = h('div', { class: 'comment-more' });
+    const data = h('div', { class: 'comment-data' }, comment, this.replyBoxContainer, this.replies, more);
+    this.element.append(createUserPicture(OI, plugin.surroundings, 'comment-user-icon'), data);
   }
 
   get level(): number {
-    return (this.above?.level ?? 0) + 1;
+    return (this.parent?.level ?? 0) + 1;
   }
 
   addReply(reply: DisplayCommentPanel): void {
@@ -79,22 +96,23 @@ class DisplayCommentPanel extends Panel {
     button.disabled = true;
     try {
       await this.plugin.load({ refId: this.id, start: 1, end: count, isTopLevel: false });
+      button.previousElementSibling?.remove();
       button.remove();
     } catch (error) {
       button.textContent = text;
       button.disabled = false;
-      this.plugin.surroundings.tell(error);
+      this.plugin.surroundings.showError(error);
     }
   }
 }
 
-/** The box for replies. It moves to the comment that is answered. */
+/** The box in which the user writes a reply. There is only one, which moves to the comment that he answers. */
 class ComposeCommentPanel extends Panel {
-  private answered: DisplayCommentPanel | null = null;
+  private comment: DisplayCommentPanel | null = null;
   private reference = newReference();
   private readonly text = h('textarea', {
     class: 'comment-text-area',
-    rows: 2,
+    rows: 1,
     placeholder: 'Write a reply...',
     'aria-label': 'Write a reply',
     dir: 'auto',
@@ -103,40 +121,46 @@ class ComposeCommentPanel extends Panel {
 
   constructor(private readonly plugin: CommentsPlugin) {
     super(h('div', { class: 'comment-compose' }));
-    this.element.append(createUserPicture(plugin.surroundings.userId(), plugin.surroundings), this.text, this.button);
+    this.element.append(
+      createUserPicture(plugin.surroundings.userId(), plugin.surroundings, 'comment-user-icon'),
+      h('div', { class: 'comment-area' }, this.text),
+      h('div', { class: 'comment-compose-footer' }, this.button),
+    );
     this.listen(this.button, 'click', () => void this.post());
   }
 
   answer(comment: DisplayCommentPanel): void {
-    if (this.answered !== comment || !this.element.isConnected) {
-      this.answered = comment;
+    if (this.comment !== comment || !this.element.isConnected) {
+      this.comment = comment;
       this.text.value = '';
-      comment.writePlace.append(this.element);
+      comment.replyBoxContainer.append(this.element);
     }
     this.text.focus();
   }
 
   /** Sends the reply. If the server refuses it, the text stays in the box. */
   private async post(): Promise<void> {
-    const { answered, plugin } = this;
+    const { comment, plugin } = this;
     const text = writeCommentText(this.text.value).trim();
-    if (!answered || !text || this.button.disabled) return;
+    if (!comment || !text || this.button.disabled) return;
     this.button.disabled = true;
     try {
-      if (text.length > longest) throw new Error(`Comment length can not be greater than ${longest}.`);
-      await plugin.post(answered, text, this.reference);
+      if (text.length > maxLength) throw new Error(`Comment length can not be greater than ${maxLength}.`);
+      await plugin.post(comment, text, this.reference);
       this.reference = newReference();
       this.text.value = '';
       this.element.remove();
     } catch (error) {
-      plugin.surroundings.tell(error);
+      plugin.surroundings.showError(error);
     } finally {
       this.button.disabled = false;
     }
   }
 }
 
+/** A range of the comments about a record, or of the replies to a comment. */
 interface Range {
+  /** Id of the record or comment. */
   refId: string;
   /** Numbers of the first and the last comment; the newest is 1. */
   start: number;
@@ -144,24 +168,30 @@ interface Range {
   isTopLevel: boolean;
 }
 
-/** Comments about a record and replies to them, on a page that does not belong to the app. */
+/** Shows the comments about a record, and replies to them, on a page outside the app. */
 export class CommentsPlugin implements Plugin {
   surroundings!: Surroundings;
   private options: PluginOptions = {};
   private root = mark(new Panel(h('div', { class: 'comments-div' })));
-  private readonly list = h('div', { class: 'comments-comments' });
+  /** Element with the shown comments. When it is replaced, answers to earlier requests are ignored. */
+  private list = h('div');
   private readonly shown = new Map<string, DisplayCommentPanel>();
-  private box: ComposeCommentPanel | null = null;
-  /** Number of the last comment that the server was asked for. */
-  private last = 0;
+  private replyBox: ComposeCommentPanel | null = null;
+  /** Number of the last comment that was requested; the newest comment has the number 1. */
+  private lastNumber = 0;
 
   init(options: PluginOptions): void {
     this.options = options;
     this.surroundings = surroundingsOf(options);
-    this.box?.dispose();
-    this.box = null;
+    this.replyBox?.dispose();
+    this.replyBox = null;
+    this.startList();
+  }
+
+  private startList(): void {
     this.shown.clear();
-    this.list.replaceChildren();
+    this.lastNumber = 0;
+    this.list = h('div', { class: 'comments-comments' });
     this.root.element.replaceChildren(this.list);
   }
 
@@ -170,53 +200,60 @@ export class CommentsPlugin implements Plugin {
   }
 
   getAddUI(): Widget {
-    this.shown.clear();
-    this.list.replaceChildren();
-    this.last = 0;
-    void this.loadMore(this.options.COMMENTS_INITIAL_LOAD || firstLoad);
+    this.startList();
+    void this.loadMore(this.options.COMMENTS_INITIAL_LOAD || initialCount);
     return this.root;
   }
 
-  /** Says in the comments' place what it waits for, or what went wrong. */
+  /** Loads the next comments. Below the list it shows that it is loading, or an error with "Try again". */
   private async loadMore(count: number): Promise<void> {
-    const isFirst = this.last === 0;
+    const { list } = this;
+    const isFirst = this.lastNumber === 0;
     const bar = h('button', { type: 'button', class: 'comments-show-all', disabled: true }, loading);
-    this.list.append(bar);
+    list.append(bar);
     try {
-      const range = { refId: this.refId, start: this.last + 1, end: this.last + count, isTopLevel: isFirst };
-      const left = await this.load(range);
-      this.last = range.end;
+      const range = {
+        refId: this.refId,
+        start: this.lastNumber + 1,
+        end: this.lastNumber + count,
+        isTopLevel: isFirst,
+      };
+      const remaining = await this.load(range);
+      if (list !== this.list) return;
+      this.lastNumber = range.end;
       bar.remove();
-      if (left <= 0) return;
+      if (remaining <= 0) return;
       const onclick = (event: Event) => {
         (event.target as Element).remove();
-        void this.loadMore(left);
+        void this.loadMore(remaining);
       };
-      this.list.append(h('button', { type: 'button', class: 'comments-show-all', onclick }, 'Show all'));
+      list.append(h('button', { type: 'button', class: 'comments-show-all', onclick }, 'Show all'));
     } catch (error) {
       const onclick = () => {
-        words.remove();
+        note.remove();
         void this.loadMore(count);
       };
       const again = h('button', { type: 'button', onclick }, 'Try again');
-      const words = h('p', { class: 'comments-fault', role: 'alert' }, messageOf(error), again);
-      bar.replaceWith(words);
+      const note = h('p', { class: 'comments-fault', role: 'alert' }, messageOf(error), again);
+      bar.replaceWith(note);
     }
   }
 
-  /** Shows the comments of a range. Gives how many more there are. */
+  /** Loads and shows a range of comments. Returns the number of comments that remain. */
   async load({ refId, start, end, isTopLevel }: Range): Promise<number> {
+    const { list } = this;
     const { REF_SERIES = '' } = this.options;
-    const place = { REF_SER: REF_SERIES, REF_ID: refId };
+    const record = { REF_SER: REF_SERIES, REF_ID: refId };
     const range = { START: start, END: end, IS_TOP_LEVEL: isTopLevel };
-    const { CMTS, RM } = readList(await askPeople(this.surroundings, 'GET_COMMENTS', { ...place, ...range }));
-    this.take(CMTS);
+    const { CMTS, RM } = readList(await askPeople(this.surroundings, 'GET_COMMENTS', { ...record, ...range }));
+    if (list !== this.list) return 0;
+    this.addComments(CMTS);
     return typeof RM === 'number' ? Math.trunc(RM) : 0;
   }
 
-  /** Shows comments. A reply may come before its comment in the list, so it waits for that. */
-  private take(comments: CommentInfoBean[]): void {
-    let waiting = comments.filter((comment) => {
+  /** Shows comments. In the server's list a reply may stand before its comment, which must be shown first. */
+  private addComments(comments: CommentInfoBean[]): void {
+    let unshown = comments.filter((comment) => {
       try {
         checkComment(comment);
         return !this.shown.has(comment.CI);
@@ -225,52 +262,50 @@ export class CommentsPlugin implements Plugin {
         return false;
       }
     });
-    const isPlaced = ({ PI }: CommentInfoBean) => PI.trim() === this.refId || this.shown.has(PI.trim());
-    while (waiting.some(isPlaced)) {
-      for (const comment of waiting.filter(isPlaced)) this.show(comment);
-      waiting = waiting.filter(({ CI }) => !this.shown.has(CI));
+    const hasParent = ({ PI }: CommentInfoBean) => PI.trim() === this.refId || this.shown.has(PI.trim());
+    while (unshown.some(hasParent)) {
+      for (const comment of unshown.filter(hasParent)) this.addComment(comment);
+      unshown = unshown.filter(({ CI }) => !this.shown.has(CI));
     }
   }
 
-  private show(comment: CommentInfoBean, isNew = false): void {
-    const above = this.shown.get(comment.PI.trim()) ?? null;
-    const panel = new DisplayCommentPanel(comment, this, above);
+  private addComment(comment: CommentInfoBean, isNew = false): void {
+    const parent = this.shown.get(comment.PI.trim()) ?? null;
+    const panel = new DisplayCommentPanel(comment, this, parent);
     this.shown.set(comment.CI, panel);
-    if (above) above.addReply(panel);
+    if (parent) parent.addReply(panel);
     else if (isNew) this.list.prepend(panel.element);
     else this.list.append(panel.element);
   }
 
   /** Opens the box under a comment. */
-  write(comment: DisplayCommentPanel): void {
-    this.box ??= new ComposeCommentPanel(this);
-    this.box.answer(comment);
+  openReplyBox(comment: DisplayCommentPanel): void {
+    this.replyBox ??= new ComposeCommentPanel(this);
+    this.replyBox.answer(comment);
   }
 
-  /** Sends a reply. A reply to a comment of the deepest level is added beside that comment. */
-  async post(answered: DisplayCommentPanel, text: string, reference: string): Promise<void> {
-    const { OBJ_NAME = '', REF_SERIES = '', COMMENTS_MAX_LEVELS: deepest = 0 } = this.options;
-    const isDeepest = deepest > 0 && answered.level >= deepest;
-    const refId = isDeepest ? (answered.above?.id ?? this.refId) : answered.id;
-    const place = { OBJ_NAME, REF_SER: REF_SERIES, REF_ID: refId };
+  /** Sends a reply. If its comment is at the deepest level that the page allows, the reply is added beside it. */
+  async post(target: DisplayCommentPanel, text: string, reference: string): Promise<void> {
+    const { OBJ_NAME = '', REF_SERIES = '', COMMENTS_MAX_LEVELS: maxLevel = 0 } = this.options;
+    const isDeepest = maxLevel > 0 && target.level >= maxLevel;
+    const refId = isDeepest ? (target.parent?.id ?? this.refId) : target.id;
+    const record = { OBJ_NAME, REF_SER: REF_SERIES, REF_ID: refId };
     const answer = await askPeople(this.surroundings, 'MAKE_COMMENT', {
-      ...place,
+      ...record,
       COMMENT_TEXT: text,
       randomStr: reference,
     });
     const comment = readComment(answer);
-    if (!this.shown.has(comment.CI)) this.show(comment, true);
+    if (!this.shown.has(comment.CI)) this.addComment(comment, true);
   }
 
-  getEditUI = (): Widget => this.getAddUI();
-  getViewUI = (): Widget => this.getAddUI();
+  getEditUI = (): null => null;
+  getViewUI = (): null => null;
   setOffline(): void {}
   addHandler(): void {}
   setPluginData(): void {}
-  dispose(): void {
-    this.box?.dispose();
-    this.root.dispose();
-  }
+  /** Does nothing: the page removes the comments together with their container. */
+  dispose(): void {}
 }
 
 function readList(text: string): CommentList {
@@ -278,7 +313,7 @@ function readList(text: string): CommentList {
     const list = JSON.parse(text) as CommentList;
     if (Array.isArray(list.CMTS)) return list;
   } catch {
-    // The words below say it.
+    // The error below tells the user.
   }
   throw new Error('The comments came only in part. Please try again.');
 }

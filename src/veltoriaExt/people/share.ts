@@ -1,6 +1,6 @@
 import { whileBusy } from '../../base/index.ts';
 import { writeRecipients, type Entity } from '../../contract/index.ts';
-import { DialogPopup, h, Panel, VeltoAlertBox, type Widget } from '../../kit/index.ts';
+import { h, Panel, VeltoAlertBox, type Widget } from '../../kit/index.ts';
 import {
   surroundingsOf,
   type ContentEntry,
@@ -8,21 +8,25 @@ import {
   type PluginOptions,
   type Surroundings,
 } from '../../plugins/core/index.ts';
+import { SizedPopup } from '../../plugins/usage/index.ts';
+import { VeltoPluginResources } from '../look/index.ts';
 import { AttachmentsPlugin } from '../record/index.ts';
-import './people.css';
 import { askPeople, createUserPicture, newReference } from './requests.ts';
 import { VeltoSearchPlugin } from './search.ts';
 
 const isMySpace = ({ MY_SPACE: menu = '' }: PluginOptions) => menu.trim().toLowerCase() === 'myspace';
-const say = (words: string) => void VeltoAlertBox.getInstance().showAlert(words);
+const showMessage = (words: string) => void VeltoAlertBox.getInstance().showAlert(words);
 
-/** A text and documents for groups, and out of a user's own space also for users. It closes when the server has it. */
-class SharePopup extends DialogPopup {
+/**
+ * Popup in which the user shares a text and documents with groups. Posts of his own space can also be shared with
+ * users. It closes when the server has accepted the post.
+ */
+class SharePopup extends SizedPopup {
   private readonly chosen = new Map<string, Entity>();
-  private readonly people = h('ul', { class: 'people-chosen', 'aria-label': 'Shared with' });
+  private readonly people = h('ul', { class: 'sharelistFlwPnl', 'aria-label': 'Shared with' });
   private readonly text = h('textarea', {
-    class: 'comment-text-area',
-    rows: 3,
+    class: 'comment-text-area descriptionTextArea',
+    rows: 1,
     placeholder: 'Write a post',
     'aria-label': 'Write a post',
     dir: 'auto',
@@ -34,30 +38,30 @@ class SharePopup extends DialogPopup {
     private readonly options: PluginOptions,
     private readonly surroundings: Surroundings,
   ) {
-    super({ style: 'sharePopupPnl', glass: 'contentPluginPopupGlass' }, false);
-    const button = (text: string, onclick: () => void) =>
-      h('button', { type: 'button', class: 'share-button', onclick }, text);
-    this.shareButton = button('Share', () => void this.share());
-    const heading = h('h2', { id: 'veltoShareTitle' }, 'Group List');
-    this.element.setAttribute('aria-labelledby', heading.id);
-    this.element.append(
-      h(
-        'div',
-        { class: 'shareHeaderHP' },
-        button('Cancel', () => this.hide()),
-        heading,
-        this.shareButton,
-      ),
+    super({ style: 'sharePopupPnl', glass: 'soc-glassIndex' }, 10);
+    const { uri } = VeltoPluginResources.getResource('getShareColorIcon');
+    this.shareButton = h(
+      'button',
+      { type: 'button', class: 'shareDiv', onclick: () => void this.share() },
+      h('span', { class: 'shrSaveLbl' }, 'Share'),
+      h('img', { class: 'shareImg', src: uri, alt: '' }),
     );
+    const heading = h('h2', { id: 'veltoShareTitle', class: 'shrHdrLbl' }, 'Group List');
+    const cancel = h('button', { type: 'button', class: 'shrCloseLbl', onclick: () => this.hide() }, 'Cancel');
+    this.element.setAttribute('aria-labelledby', heading.id);
     this.text.value = options.POST_DESCRIPTION ?? '';
-    const page = this.add(new Panel(h('div', { class: 'shareContentFlwPnl' }, this.text)));
-    if (options.CONTENTS?.length) this.showDocuments(page, options.CONTENTS);
-    const ofSpace = isMySpace(options);
+    const post = new Panel(h('div', { id: 'postCompPanel' }, h('div', { class: 'shareTetxArea' }, this.text)));
+    const page = new Panel(h('div', { class: 'shareContentFlwPnl' }));
+    const header = h('div', { class: 'shareHeaderHP' }, cancel, heading, this.shareButton);
+    this.add(new Panel(h('div', { class: 'sharemainFlwPnl' }, header))).add(page);
+    page.add(post);
+    if (options.CONTENTS?.length) this.showDocuments(post, options.CONTENTS);
+    const fromMySpace = isMySpace(options);
     page.add(
       new VeltoSearchPlugin(surroundings, {
-        title: ofSpace ? 'Add User or Group to Share...' : 'Add Group to Share...',
-        kinds: ofSpace ? ['U', 'G'] : ['G'],
-        menu: ofSpace ? 'MySpace' : '',
+        title: fromMySpace ? 'Add User or Group to Share...' : 'Add Group to Share...',
+        kinds: fromMySpace ? ['U', 'G'] : ['G'],
+        menu: fromMySpace ? 'MySpace' : '',
         choose: (entity) => this.choose(entity),
       }),
     );
@@ -68,11 +72,18 @@ class SharePopup extends DialogPopup {
     return this.text.value;
   }
 
-  private showDocuments(page: Panel, CONTENTS: ContentEntry[]): void {
+  protected heightIn(windowHeight: number): number {
+    return Math.trunc((windowHeight / 100) * 70);
+  }
+  override setPixelSize(width: number, height: number): void {
+    super.setPixelSize(width, height - 10);
+  }
+
+  private showDocuments(post: Panel, CONTENTS: ContentEntry[]): void {
     const plugin = new AttachmentsPlugin();
     const { HOST_URL, IS_HOSTED_MODE } = this.options;
     plugin.init({ HOST_URL, IS_HOSTED_MODE, CONTENTS, VIEW_ONLY: true });
-    page.add(plugin.getViewUI());
+    post.add(new Panel(h('div', { class: 'showAttPnl', id: 'Attch01' }))).add(plugin.getViewUI());
     this.onDispose(() => plugin.dispose());
   }
 
@@ -81,19 +92,23 @@ class SharePopup extends DialogPopup {
     const key = `${id}_${kind}`;
     const { GROUP_ID: current = '' } = this.options;
     if (current.trim() && id.trim().toLowerCase() === current.trim().toLowerCase())
-      return say(isMySpace(this.options) ? "Can't share to same user" : "Can't share to same group");
-    if (this.chosen.has(key)) return say(' Already added');
+      return showMessage(isMySpace(this.options) ? "Can't share to same user" : "Can't share to same group");
+    if (this.chosen.has(key)) return showMessage(' Already added');
     this.chosen.set(key, entity);
     const onclick = () => {
       this.chosen.delete(key);
       row.remove();
     };
-    const remove = h('button', { type: 'button', class: 'share-button', 'aria-label': `Remove ${name}`, onclick }, 'X');
+    const remove = h(
+      'button',
+      { type: 'button', class: 'removeUserLbl', 'aria-label': `Remove ${name}`, onclick },
+      'X',
+    );
     const row = h(
       'li',
-      { class: 'people-entry' },
-      createUserPicture(id, this.surroundings),
-      h('span', {}, name),
+      { class: 'userSrhHzPnl' },
+      createUserPicture(id, this.surroundings, 'userImg'),
+      h('span', { class: 'userNameLbl' }, name),
       remove,
     );
     this.people.append(row);
@@ -102,20 +117,20 @@ class SharePopup extends DialogPopup {
   /** Sends the post. If the server does not accept it, the popup stays open with the user's entries. */
   private async share(): Promise<void> {
     if (this.shareButton.disabled) return;
-    if (!this.chosen.size) return say('Please choose with whom you want to share this.');
+    if (!this.chosen.size) return showMessage('Please choose with whom you want to share this.');
     this.shareButton.disabled = true;
     try {
-      const answer = await whileBusy(() => askPeople(this.surroundings, 'Share', this.compose()), 'Sharing');
+      const answer = await whileBusy(() => askPeople(this.surroundings, 'Share', this.createParameters()), 'Sharing');
       if (/^\W*(false|fail|exception)/i.test(answer)) throw new Error('In Share Post not deliver');
       this.hide();
     } catch (error) {
-      this.surroundings.tell(error);
+      this.surroundings.showError(error);
     } finally {
       this.shareButton.disabled = false;
     }
   }
 
-  private compose(): Record<string, string | number> {
+  private createParameters(): Record<string, string | number> {
     const { POST_ID = '', MY_SPACE = '', ATTACHMENTS = '', CONTENTS = [] } = this.options;
     return {
       postData: this.text.value,
@@ -130,7 +145,7 @@ class SharePopup extends DialogPopup {
   }
 }
 
-/** Shares a post with its documents. The popup shows itself. */
+/** Lets the user share a post with its documents, in a popup that opens by itself. */
 export class VeltoSharePlugin implements Plugin {
   private options: PluginOptions = {};
   private popup: SharePopup | null = null;
@@ -147,12 +162,11 @@ export class VeltoSharePlugin implements Plugin {
     popup.show();
     return popup;
   }
-  getEditUI = (): Widget => this.getAddUI();
-  getViewUI = (): Widget => this.getAddUI();
+  getEditUI = (): null => null;
+  getViewUI = (): null => null;
   setOffline(): void {}
   addHandler(): void {}
   setPluginData(): void {}
-  dispose(): void {
-    this.popup?.dispose();
-  }
+  /** Does nothing: the popup is disposed when the user closes it. */
+  dispose(): void {}
 }

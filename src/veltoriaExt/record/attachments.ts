@@ -1,32 +1,31 @@
 import { messageOf, writeLog } from '../../base/index.ts';
-import { h, Widget } from '../../kit/index.ts';
+import { h, Widget, type Panel } from '../../kit/index.ts';
 import { AttachmentsPlugin as EngineAttachments } from '../../plugins/attachments/index.ts';
 import type { DoneEvent, PluginOptions } from '../../plugins/core/index.ts';
 import { ContentPlugin } from '../../plugins/documents/index.ts';
 import { ContentCache } from '../host/index.ts';
 import { mark } from '../look/index.ts';
 
-/** Functions of a page that wait for an answer. Each may be missing. */
+/** A page's functions for a result or an error. */
 export interface PageCallback {
   success?: (result: unknown) => void;
   failure?: (reason: string) => void;
 }
 
-/** Data for a page about a document that was changed through one of its pictures. */
-type PictureNews = Record<'ACTION' | 'DOC_ID', string> &
+/** Data for the page about a picture that the user has replaced or deleted. */
+type ChangedPicture = Record<'ACTION' | 'DOC_ID', string> &
   Partial<Record<'DOC_TYPE' | 'FILE_TYPE' | 'FILE_NAME', string>>;
 
-/** The documents of one record, on a page that does not belong to the app. */
+/** Shows the documents of one record on a page outside the app. */
 export class AttachmentsPlugin extends EngineAttachments {
   /** Hidden field with the ids of all documents, for forms of the page. Its element id is the record's id. */
   private readonly ids = h('input', { type: 'hidden' });
 
-  constructor() {
-    super();
-    mark(this.root);
+  protected override createRoot(): Panel {
+    return mark(super.createRoot());
   }
 
-  /** Screens that change the documents show them all, also where the page wants a single picture. */
+  /** Shows all documents, even if the page has set `ENABLE_SINGLE_IMAGE`. Screens that change documents need that. */
   private showAll(): void {
     if (!this.options.VIEW_ONLY) this.options = { ...this.options, ENABLE_SINGLE_IMAGE: false };
   }
@@ -42,17 +41,21 @@ export class AttachmentsPlugin extends EngineAttachments {
   protected override draw(): void {
     super.draw();
     if (this.options.LAYOUT === 'FULLVIEW') return;
-    this.ids.id = this.documents.place.refId;
+    this.ids.id = this.documents.record.refId;
     this.ids.value = this.documents.documents.map(({ id }) => id).join(',');
     this.root.element.append(this.ids);
   }
 
-  protected override newsOf(event: DoneEvent): Record<string, string | null> {
+  protected override pageDataOf(event: DoneEvent): Record<string, string | null> {
     const isThumbnail = this.options.LAYOUT !== 'FULLVIEW';
-    return isThumbnail && event.action === 'DELETE' ? { DOC_ID: event.docId, ACTION: 'REMOVE' } : super.newsOf(event);
+    return isThumbnail && event.action === 'DELETE'
+      ? { DOC_ID: event.docId, ACTION: 'REMOVE' }
+      : super.pageDataOf(event);
   }
 
-  /** A picture of the record that opens its document. With "EDIT" it can be replaced and deleted there. */
+  /**
+   * Creates an image element. A click opens the picture; in the mode "EDIT" the user can replace and delete it there.
+   */
   override createImageElement(
     docId: string,
     fileType: string,
@@ -75,14 +78,18 @@ export class AttachmentsPlugin extends EngineAttachments {
       plugin.init({ ...record, CONTENTS: [{ ID: docId, NAME: fileName || `${docId}.${fileType}` }] });
       plugin.setPluginData({ docId, fileName, fileExt: fileType, fileUrl: image.src });
       if (mode !== 'EDIT') return void plugin.getViewUI();
-      plugin.addHandler({ onDone: (event) => void this.follow(docId, event, callback) });
+      plugin.addHandler({ onDone: (event) => void this.finishPictureChange(docId, event, callback) });
       plugin.getEditUI();
     });
     return image;
   }
 
-  /** Removes the old document of a picture from the server, and tells the page about the new one. */
-  private async follow(docId: string, event: DoneEvent, { success, failure }: PageCallback): Promise<void> {
+  /** Removes a replaced or deleted picture from the server, and reports the change to the page. */
+  private async finishPictureChange(
+    docId: string,
+    event: DoneEvent,
+    { success, failure }: PageCallback,
+  ): Promise<void> {
     const { action } = event;
     if (action !== 'REPLACE' && action !== 'DELETE') return;
     try {
@@ -91,14 +98,16 @@ export class AttachmentsPlugin extends EngineAttachments {
       return failure?.(messageOf(error));
     }
     const { docId: newId, docType, fileType, fileName } = event;
-    const news: PictureNews =
+    const change: ChangedPicture =
       action === 'DELETE'
         ? { ACTION: action, DOC_ID: docId }
         : { ACTION: action, DOC_ID: newId, DOC_TYPE: docType, FILE_TYPE: fileType, FILE_NAME: fileName };
-    success?.(news);
+    success?.(change);
   }
 
-  /** Creates a picture from an address that the page gives. The device stores it when it is first shown. */
+  /**
+   * Creates an image element for an address. With image caching, the device stores the picture when it is first shown.
+   */
   getCachedImage(address: string): HTMLImageElement {
     const image = h('img', { alt: '' });
     const cache = this.options.ENABLE_IMAGE_CACHING
@@ -114,14 +123,14 @@ export class AttachmentsPlugin extends EngineAttachments {
   }
 
   private async showCached(image: HTMLImageElement, address: string, cache: ContentCache): Promise<void> {
-    const kept = await cache.requestFile(address);
-    const content = kept ?? (await this.fetchPicture(address));
+    const cached = await cache.requestFile(address);
+    const content = cached ?? (await this.fetchPicture(address));
     image.src = URL.createObjectURL(content);
-    // Shown first: the user does not wait for the copy.
+    // The picture is shown before the copy is stored, so that the user does not wait for that.
     await image.decode().finally(() => URL.revokeObjectURL(image.src));
-    const { objName, refSeries, refId } = this.documents.place;
+    const { objName, refSeries, refId } = this.documents.record;
     const name = `${address.slice(address.lastIndexOf('/') + 1)}.jpeg`;
-    if (!kept) await cache.cacheDocument(content, address, name, { objName, refSeries, refId, docType: '' });
+    if (!cached) await cache.cacheDocument(content, address, name, { objName, refSeries, refId, docType: '' });
   }
 
   private async fetchPicture(address: string): Promise<Blob> {
@@ -132,9 +141,10 @@ export class AttachmentsPlugin extends EngineAttachments {
   }
 }
 
-/** Root panels of the page by element: each is made once. */
+/** Widgets for elements of the page, by element. */
 const rootPanels = new WeakMap<HTMLElement, Widget>();
 
+/** Returns the widget for an element of the page. Each element has only one. */
 export function rootPanelOf(element: HTMLElement): Widget {
   const panel = rootPanels.get(element) ?? new Widget(element);
   rootPanels.set(element, panel);

@@ -1,2 +1,2 @@
 export { AttachmentsPlugin, rootPanelOf, type PageCallback } from './attachments.ts';
-export { ContentPlugin } from './content.ts';
+export { ContentPlugin, recreatePopup } from './content.ts';

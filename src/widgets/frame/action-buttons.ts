@@ -4,7 +4,7 @@ import { h } from '../../kit/index.ts';
 export interface ActionButton {
   name: string;
   iconClass: string;
-  /** A colour or a gradient; empty for the colour of its place. */
+  /** A colour or a gradient. By default, the position in the strip decides. */
   colour?: string;
   onClick?: (event: MouseEvent) => void;
 }
@@ -15,14 +15,14 @@ const coloursByPlace: Record<Side, string[]> = {
   left: ['#2087fc', '#a9a9a9', '#37BC9B'],
 };
 
-function actionButton({ name, iconClass, colour, onClick }: ActionButton, place: number, side: Side): HTMLElement {
+function actionButton({ name, iconClass, colour, onClick }: ActionButton, index: number, side: Side): HTMLElement {
   const button = h(
     'button',
     { type: 'button', id: 'actionBtn', onclick: onClick as EventListener },
     h('div', { class: iconClass }),
     h('div', { class: 'label' }, name),
   );
-  const background = colour || (coloursByPlace[side][place] ?? '');
+  const background = colour || (coloursByPlace[side][index] ?? '');
   button.classList.toggle('gradient', background.includes(','));
   button.style.background = background;
   return button;
@@ -32,7 +32,7 @@ const strip = (buttons: ActionButton[], side: Side): HTMLElement =>
   h(
     'div',
     { class: `action-strip ${side}HoriPanel` },
-    ...buttons.map((button, place) => actionButton(button, place, side)),
+    ...buttons.map((button, index) => actionButton(button, index, side)),
   );
 
 /** The strip of buttons at the left of a feed row. */

@@ -1,7 +1,7 @@
 import { VeltoAlertBox } from '../../kit/index.ts';
 import { hasUnsavedScreen } from './stage.ts';
 
-// The suite's own spelling
+// "loose" is the suite's own spelling.
 const question = 'Message : Are you sure? You will loose the changes you have made in this entry.';
 
 /**

@@ -72,11 +72,11 @@ test('no way leads past what is not saved yet: Back returns to it', () => {
   const order = Object.assign(open('Order 7', list), { isUnsaved: true });
   open('Order 5, from a notification');
   list.enter();
-  const seen = [titles(), order.disposed];
+  const steps = [titles(), order.disposed];
   press('Back');
-  seen.push(titles());
+  steps.push(titles());
   order.close();
-  expect([...seen, titles()]).toEqual([['Orders'], false, ['Order 7'], ['Orders']]);
+  expect([...steps, titles()]).toEqual([['Orders'], false, ['Order 7'], ['Orders']]);
 });
 
 test('the buttons of header and footer rest together but for those that are named', () => {

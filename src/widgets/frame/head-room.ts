@@ -1,8 +1,11 @@
 import { messageOf, writeLog } from '../../base/index.ts';
 
-/** Slides a header away while its scroller goes down, and back as soon as it goes up. */
+/**
+ * Slides a header away while the user scrolls down, and back as soon as he scrolls up. Movements of up to `tolerance`
+ * pixels are ignored, and the header stays while the scroller is less than `offset` pixels from its top.
+ */
 export class HeadRoom {
-  private last = 0;
+  private lastTop = 0;
 
   constructor(
     private readonly scroller: Element | Window,
@@ -24,9 +27,9 @@ export class HeadRoom {
 
   private readonly follow = () => {
     const top = Math.max(0, this.scroller instanceof Window ? this.scroller.scrollY : this.scroller.scrollTop);
-    if (Math.abs(top - this.last) <= this.tolerance) return;
-    this.slide(top > this.last && top > this.offset);
-    this.last = top;
+    if (Math.abs(top - this.lastTop) <= this.tolerance) return;
+    this.slide(top > this.lastTop && top > this.offset);
+    this.lastTop = top;
   };
 
   private slide(up: boolean): void {
@@ -37,7 +40,7 @@ export class HeadRoom {
   }
 }
 
-/** For a header that follows the scrolling of an element and of the window. End both when the header goes. */
+/** Lets a header follow the scrolling of an element and of the window. End both results when the header goes. */
 export function applyHeadRoomEffect(
   scrollerId: string,
   headerId: string,

@@ -8,7 +8,7 @@ export interface HeaderParts {
 let drawInShell: ((parts: HeaderParts) => void) | null = null;
 let screenParts: HeaderParts | null = null;
 
-/** The native shell draws the header from now on, in place of the page. `draw` runs with every change. */
+/** Lets the native shell draw the header in place of the page. `draw` is called with every change. */
 export function replaceHeaderBar(draw: ((parts: HeaderParts) => void) | null): void {
   drawInShell = draw;
 }
@@ -22,8 +22,8 @@ export function drawHeaderBar(parts: HeaderParts): void {
 }
 
 /**
- * Gives the native shell's header to something in front of the screen; null gives it back to the screen. False when the
- * page draws its headers itself.
+ * Shows the parts of a popup's header in the header that the native shell draws. Null shows those of the screen again.
+ * False if the page draws its headers itself.
  */
 export function lendHeaderBar(parts: HeaderParts | null): boolean {
   const shown = parts ?? screenParts;

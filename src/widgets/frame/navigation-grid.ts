@@ -1,7 +1,10 @@
 import { messageOf, plainAlert } from '../../base/index.ts';
 import { h, Panel, Slot, type WidgetLike } from '../../kit/index.ts';
 
-/** Column of each logical slot, by column count: slot 1 is always the rightmost column, slot 2 the leftmost. */
+/**
+ * Column index of each slot, by the number of columns. Callers name the slots by numbers: slot 1 is always the
+ * rightmost column, slot 2 the leftmost, and 3 the one in the middle.
+ */
 const columnsOfSlots = { 2: [1, 0], 3: [2, 0, 1], 5: [4, 0, 2, 3, 1] };
 export type GridMode = keyof typeof columnsOfSlots;
 
@@ -27,7 +30,7 @@ export class NavigationGrid extends Panel {
     }
   }
 
-  /** -1 where the grid has no such slot. */
+  /** Returns the column index of a slot, or -1 if the grid has no such slot. */
   getColumn(slot: number): number {
     return columnsOfSlots[this.mode][slot - 1] ?? -1;
   }

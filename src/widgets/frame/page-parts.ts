@@ -17,7 +17,7 @@ export function setBlurClass(blurred: boolean): void {
   for (const part of parts) part?.classList.toggle('blur', blurred);
 }
 
-/** Whether a text box has the focus, and where the page stood when it got it. */
+/** Whether a text box has the focus, and how far the page was scrolled when it got it. */
 export const textBoxFocus = { hasFocus: false, released: true, scrollPosition: 0 };
 
 /** On iPhone and iPad the footer would lie over the keyboard: it hides while a text box has the focus. */
@@ -30,7 +30,7 @@ export function onTextBoxFocusOrBlur(state: string): void {
   if (focused) textBoxFocus.released = false;
 }
 
-/** Gives the place of a dashboard to its loading panel until it is ready. */
+/** Shows the loading panel of a dashboard in its place, until the dashboard is ready. */
 export function showDashboardLoadingPnl(loading: boolean): void {
   const show = (id: string, shown: boolean) => {
     const element = document.getElementById(id);

@@ -3,7 +3,7 @@ import type { Events } from '../../base/index.ts';
 import { h, icon, VeltoPopupPanel, Widget, widgetOf, type WidgetLike } from '../../kit/index.ts';
 import { NavigationGrid } from './navigation-grid.ts';
 
-/** A table that shows its rows page by page. It tells when its range or its row count changes. */
+/** A table that shows its rows page by page. `change` fires when its range or its row count changes. */
 export interface PagedTable {
   readonly start: number;
   readonly pageSize: number;
@@ -74,11 +74,11 @@ function rangeText({ start, pageSize, rowCount, isRowCountExact }: PagedTable): 
   return `Displaying records ${from}-${to}${isRowCountExact ? ' of ' : ' of over '}${count}`;
 }
 
-/** Pages a data table, and lets the user say how many rows a page has. */
+/** Pages a data table, and lets the user choose how many rows a page has. */
 export class SimplePager extends Pager {
   private readonly range = h('div', { role: 'status' });
 
-  /** A widget of the caller's stands between the range and the buttons. */
+  /** `between` is a widget of the caller. It stands between the range and the buttons. */
   constructor(between?: WidgetLike) {
     super(h('div', { class: 'simple-pager' }));
     const rowsButton = this.button('Click here to set no. of rows', () => this.askForRows(rowsButton));
@@ -123,8 +123,8 @@ export class PagerBar extends Pager {
     this.onDispose(() => grid.dispose());
     this.previousButton.className = 'prevButtonIcon icon-back';
     this.nextButton.className = 'nextButtonIcon icon-next';
-    for (const [place, part] of [this.nextButton, this.previousButton, this.noData].entries())
-      grid.setWidget(part, place + 1);
+    for (const [index, part] of [this.nextButton, this.previousButton, this.noData].entries())
+      grid.setWidget(part, index + 1);
     this.setDisplay(table);
   }
 

@@ -1,8 +1,8 @@
 import { createCloseButton, DialogPopup, h, Panel, widgetOf, type WidgetLike } from '../../kit/index.ts';
 import { NavigationGrid } from './navigation-grid.ts';
 
-/** Ways of the panel, as its style classes name them. */
-const ways = ['leftToRight', 'rightToLeft', 'rightToCenter'] as const;
+/** Names of the slide types in the panel's style classes. */
+const slideNames = ['leftToRight', 'rightToLeft', 'rightToCenter'] as const;
 
 /** A panel that slides in from a side, with a title, content that scrolls, and a footer. */
 export class VeltoSliderPopupPanel extends DialogPopup {
@@ -54,10 +54,10 @@ export class VeltoSliderPopupPanel extends DialogPopup {
     void Promise.allSettled(motions).then(() => this.element.classList.contains(out) && super.hide());
   }
 
-  private slide(into: boolean): string {
-    const style = `veltoSliderPnl-${ways[this.slideType]}-slide`;
-    this.element.classList.toggle(`${style}In`, into);
-    this.element.classList.toggle(`${style}Out`, !into);
+  private slide(isIn: boolean): string {
+    const style = `veltoSliderPnl-${slideNames[this.slideType]}-slide`;
+    this.element.classList.toggle(`${style}In`, isIn);
+    this.element.classList.toggle(`${style}Out`, !isIn);
     return `${style}Out`;
   }
 }

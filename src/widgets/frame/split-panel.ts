@@ -2,21 +2,22 @@ import { Events, VeltoGlobal, type AppScreen, type ShownObject } from '../../bas
 import { h, onPointer, Widget, type Drag } from '../../kit/index.ts';
 import { Stage } from './stage.ts';
 
-/** Tablets show two screens, the menu beside the page; elsewhere every screen is a page. */
+/** Part of the window in which a screen stands. Only tablets have a menu beside the page. */
 export type Side = 'Menu' | 'Page';
 
+/** Part of the window's width that the menu takes. */
 const menuShare = 0.28;
 /**
  * Distances in pixels: how near to the border between menu and page a finger must start, how far it must pull to move
  * the border, and how far it may drift up or down.
  */
-const [grip, farEnough, maximalDrift] = [45, 100, 45];
+const [gripDistance, minimalPull, maximalDrift] = [45, 100, 45];
 
 export const isTablet = () => VeltoGlobal.getInstance().deviceType === 'Tablet';
 
 /** Holds the visible screens of the whole page. */
 export class VeltoParentSplitPanel extends Widget {
-  /** Another page shows, or none. */
+  /** `page`: another page shows, or none. */
   readonly events = new Events<{ page: AppScreen | undefined }>();
   private static instance: VeltoParentSplitPanel | undefined;
   static getInstance(): VeltoParentSplitPanel {
@@ -29,7 +30,7 @@ export class VeltoParentSplitPanel extends Widget {
     this.events.emit('page', this.pageSide.shown);
   });
 
-  private isFollowing = false;
+  private isBorderMovable = false;
 
   private constructor() {
     super(h('div', { class: 'parentSplitPanel', id: 'veltoParentSplitPanel' }));
@@ -38,7 +39,7 @@ export class VeltoParentSplitPanel extends Widget {
     const state = VeltoGlobal.getInstance();
     state.events.on('menuCollapsed', () => this.updateUI());
     state.events.on('signedIn', () => {
-      Stage.forgetTheWay();
+      Stage.clearHistories();
       this.menuSide.shown?.dispose();
     });
     window.addEventListener('resize', () => this.updateUI());
@@ -51,15 +52,15 @@ export class VeltoParentSplitPanel extends Widget {
    * Lets a finger move the border between menu and page. Only tablets have one; on other devices the page handles all
    * touches.
    */
-  private followBorder(): void {
-    if (this.isFollowing) return;
-    this.isFollowing = true;
+  private makeBorderMovable(): void {
+    if (this.isBorderMovable) return;
+    this.isBorderMovable = true;
     const state = VeltoGlobal.getInstance();
     onPointer(this, {
       // Rows that can be swiped reach up to the border.
       isFirst: true,
       pull: ({ x, byMouse }, isSideways) => {
-        const isNear = Math.abs(x - state.sideMenuWidth) < grip;
+        const isNear = Math.abs(x - state.sideMenuWidth) < gripDistance;
         return isTablet() && !byMouse && isSideways && isNear && this.menuSide.shown ? this.moveBorder() : null;
       },
     });
@@ -82,7 +83,7 @@ export class VeltoParentSplitPanel extends Widget {
       },
       drop: ({ right }) => {
         if (isOver) return;
-        if ((border ? -right : right) < farEnough) return this.updateUI();
+        if ((border ? -right : right) < minimalPull) return this.updateUI();
         // When the menu is hidden, the page gets all the room, even if the menu was used last.
         if (border && this.pageSide.shown) state.currentScreen = this.pageSide.shown;
         state.setMenuCollapsed(border > 0);
@@ -105,18 +106,18 @@ export class VeltoParentSplitPanel extends Widget {
   }
 
   /**
-   * The screen to which Back leads from a page. It is never the menu beside the page, but may be a menu that the page
-   * covers. A page that is hidden under the menu is skipped, unless it has an open transaction.
+   * Returns the screen to which Back leads from a page. It is never the menu beside the page, but may be a menu that
+   * the page covers. A page that is hidden under the menu is skipped, unless it has an open transaction.
    */
-  wayBack(before: AppScreen | null, isFromMenu: boolean): AppScreen | null {
+  backTargetOf(before: AppScreen | null, isFromMenu: boolean): AppScreen | null {
     const menu = this.menuSide.shown;
-    const covers = VeltoGlobal.getInstance().isMenuCollapsed();
-    const isPassed = covers && isFromMenu && !before?.object?.editorId;
-    if (!menu || (before && before !== menu && !isPassed)) return before;
-    return covers ? menu : null;
+    const isMenuHidden = VeltoGlobal.getInstance().isMenuCollapsed();
+    const isSkipped = isMenuHidden && isFromMenu && !before?.object?.editorId;
+    if (!menu || (before && before !== menu && !isSkipped)) return before;
+    return isMenuHidden ? menu : null;
   }
 
-  /** Gives the menu its width, and the page the rest. A collapsed menu and the page take turns, as on a phone. */
+  /** Sets the widths of menu and page. If the menu is collapsed, either the menu or the page fills the window. */
   updateUI(): void {
     const state = VeltoGlobal.getInstance();
     const menu = this.menuSide.shown;
@@ -132,7 +133,7 @@ export class VeltoParentSplitPanel extends Widget {
 
   /** Opens the menu beside the page if the screen is wider than high, and hides it otherwise. */
   repaint(): void {
-    this.followBorder();
+    this.makeBorderMovable();
     const { clientWidth, clientHeight } = document.documentElement;
     VeltoGlobal.getInstance().setMenuCollapsed(clientWidth < clientHeight);
   }

@@ -1,74 +1,74 @@
 import { screenRegistry, type AppScreen } from '../../base/index.ts';
 import { doubleTap } from '../../kit/index.ts';
 
-/** A screen as the stage sees it: one element, which ends with `dispose`. */
+/** A screen that a stage can show. */
 export interface StagedScreen extends AppScreen {
   readonly element: HTMLElement;
   readonly titleLabel: HTMLElement;
-  /** The home page of an object: its list. */
+  /** Whether the screen is the home page of an object, its list. */
   readonly isHomePage: boolean;
-  /** Runs before the screen shows, when the way to it is known. */
-  showWayBack(): void;
+  /** Shows the Back button if there is a screen to go back to. Runs before the screen shows. */
+  updateBackButton(): void;
   resizeComponent(): void;
   dispose(): void;
 }
 
-interface Leaving {
+interface ViewState {
   focus: Element | null;
   scrolled: [element: Element, left: number, top: number][];
 }
 
-/** Focus and scroll positions: the browser forgets them when the element leaves the page. */
-function leavingOf({ element }: StagedScreen): Leaving {
+/** Returns the focus and scroll positions of a screen. The browser forgets them when the element leaves the page. */
+function viewStateOf({ element }: StagedScreen): ViewState {
   const scrolled = [element, ...element.querySelectorAll('*')].filter((part) => part.scrollTop || part.scrollLeft);
   const focus = element.contains(document.activeElement) ? document.activeElement : null;
   return { focus, scrolled: scrolled.map((part) => [part, part.scrollLeft, part.scrollTop]) };
 }
 
-/** Screens that have been entered and are not disposed yet. */
-const alive = new Map<StagedScreen, Leaving | undefined>();
+/** Screens that have been entered and are not disposed yet. Those that do not show have a view state. */
+const enteredScreens = new Map<StagedScreen, ViewState | undefined>();
 
-export const hasUnsavedScreen = (): boolean => [...alive.keys()].some((screen) => screen.isUnsaved);
+export const hasUnsavedScreen = (): boolean => [...enteredScreens.keys()].some((screen) => screen.isUnsaved);
 
-/** Shows one screen at a time and knows the way back. */
+/** Shows one screen at a time, and keeps the history of screens through which Back leads. */
 export class Stage {
-  private static readonly all = new Set<Stage>();
-  private way: StagedScreen[] = [];
+  private static readonly stages = new Set<Stage>();
+  private history: StagedScreen[] = [];
   private visible: StagedScreen | undefined;
-  private resting = 0;
+  private restTimer = 0;
 
   constructor(
     readonly element: HTMLElement,
     private readonly onChange = () => {},
   ) {
-    Stage.all.add(this);
+    Stage.stages.add(this);
   }
 
   get shown(): StagedScreen | undefined {
     return this.visible;
   }
 
-  isOnWay(screen: StagedScreen): boolean {
-    return this.way.includes(screen);
+  isInHistory(screen: StagedScreen): boolean {
+    return this.history.includes(screen);
   }
 
-  /** The screens over which the user came to this one, the nearest last. */
-  wayTo(screen: StagedScreen): StagedScreen[] {
-    return this.way.slice(0, Math.max(0, this.way.lastIndexOf(screen)));
+  /** The screens through which Back leads from this one, the nearest last. */
+  screensBefore(screen: StagedScreen): StagedScreen[] {
+    return this.history.slice(0, Math.max(0, this.history.lastIndexOf(screen)));
   }
 
   show(screen: StagedScreen): void {
-    if (this.isOnWay(screen)) {
-      // Going back drops the screens that were opened since this one. Unsaved screens stay on the way, so that Back
+    if (this.isInHistory(screen)) {
+      // Going back drops the screens that were opened since this one. Unsaved screens stay in the history, so that Back
       // leads to them.
-      const unsaved = this.way.findLastIndex((one) => one.isUnsaved);
-      this.way.length = Math.max(this.way.lastIndexOf(screen), unsaved) + 1;
+      const unsaved = this.history.findLastIndex((other) => other.isUnsaved);
+      this.history.length = Math.max(this.history.lastIndexOf(screen), unsaved) + 1;
     }
-    if (this.way.at(-1) !== screen) this.way.push(screen);
-    screen.showWayBack();
+    if (this.history.at(-1) !== screen) this.history.push(screen);
+    screen.updateBackButton();
     if (screen !== this.visible) {
-      if (this.visible) alive.set(this.visible, leavingOf(this.visible));
-      this.restControls();
+      if (this.visible) enteredScreens.set(this.visible, viewStateOf(this.visible));
+      this.disableControls();
       this.visible = screen;
       this.element.replaceChildren(screen.element);
       this.restore(screen);
@@ -78,50 +78,50 @@ export class Stage {
   }
 
   /** Disables the controls for a moment: the second tap of a double tap must not press a control of the new screen. */
-  private restControls(): void {
+  private disableControls(): void {
     const { classList } = this.element;
     classList.add('resting-controls');
-    clearTimeout(this.resting);
-    this.resting = window.setTimeout(() => classList.remove('resting-controls'), doubleTap);
+    clearTimeout(this.restTimer);
+    this.restTimer = window.setTimeout(() => classList.remove('resting-controls'), doubleTap);
   }
 
-  /** Removes the last visit to a screen from the way back. */
-  leave(screen: StagedScreen): void {
-    if (this.isOnWay(screen)) this.way.splice(this.way.lastIndexOf(screen), 1);
+  /** Removes the last visit to a screen from the history. */
+  dropLastVisit(screen: StagedScreen): void {
+    if (this.isInHistory(screen)) this.history.splice(this.history.lastIndexOf(screen), 1);
   }
 
   remove(screen: StagedScreen): void {
-    this.way = this.way.filter((other) => other !== screen);
-    alive.delete(screen);
+    this.history = this.history.filter((other) => other !== screen);
+    enteredScreens.delete(screen);
     if (this.visible !== screen) return;
     this.visible = undefined;
     this.onChange();
   }
 
   private restore(screen: StagedScreen): void {
-    const leaving = alive.get(screen);
-    alive.set(screen, undefined);
-    for (const [part, left, top] of leaving?.scrolled ?? []) part.scrollTo({ left, top, behavior: 'instant' });
-    ((leaving?.focus as HTMLElement | null | undefined) ?? screen.titleLabel).focus({ preventScroll: true });
+    const viewState = enteredScreens.get(screen);
+    enteredScreens.set(screen, undefined);
+    for (const [part, left, top] of viewState?.scrolled ?? []) part.scrollTo({ left, top, behavior: 'instant' });
+    ((viewState?.focus as HTMLElement | null | undefined) ?? screen.titleLabel).focus({ preventScroll: true });
   }
 
-  /** A screen lives as long as it shows, lies on the way back, or is found in the registry. */
+  /** Disposes screens that neither show nor are in a history or the registry. */
   private static disposeUnreachable(): void {
-    for (const screen of [...alive.keys()]) {
+    for (const screen of [...enteredScreens.keys()]) {
       const reachable =
-        [...this.all].some(({ visible, way }) => visible === screen || way.includes(screen)) ||
+        [...this.stages].some(({ visible, history }) => visible === screen || history.includes(screen)) ||
         screenRegistry.get(screen.screenKey) === screen;
       if (!reachable) screen.dispose();
     }
   }
 
   static resizeScreens(): void {
-    for (const screen of alive.keys()) screen.resizeComponent();
+    for (const screen of enteredScreens.keys()) screen.resizeComponent();
   }
 
-  /** Takes all screens off the way back, when another session begins. */
-  static forgetTheWay(): void {
-    for (const stage of this.all) stage.way = [];
+  /** Empties all histories, so that Back does not lead into the session before. */
+  static clearHistories(): void {
+    for (const stage of this.stages) stage.history = [];
     this.disposeUnreachable();
   }
 }

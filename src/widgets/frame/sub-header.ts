@@ -1,16 +1,16 @@
 import { DynamicHashMap, messageOf, writeLog } from '../../base/index.ts';
 import { h, Panel, VeltoPopupPanel, type Widget, type WidgetLike } from '../../kit/index.ts';
 
-export interface SidePanel extends Widget {
-  /** Icons that the panel puts into the sub-header. */
+export interface SubHeaderPanel extends Widget {
+  /** Number of icons that the panel puts into the sub-header. */
   readonly widgetCount: number;
 }
 
-/** The feed page or editor whose sub-header it is. It keeps its side panels by page id and knows how to build them. */
+/** The feed page or editor that a sub-header belongs to. It stores its side panels by page id and creates them. */
 export interface SubHeaderOwner {
   readonly pageId: string;
-  readonly sidePanels: Map<string, SidePanel>;
-  createSidePanel(title: string): SidePanel;
+  readonly sidePanels: Map<string, SubHeaderPanel>;
+  createSidePanel(title: string): SubHeaderPanel;
 }
 
 /** The bar under the header of a feed page or editor. */
@@ -37,7 +37,7 @@ export class VeltoSubHeader extends Panel {
     return (this.optionalActions = popup);
   }
 
-  /** Puts the page's side panel into a row of the bar and answers how many icons it brings. */
+  /** Puts the page's side panel into a row of the bar and returns the number of its icons. */
   addSidePnl(row: Panel): number {
     try {
       const { pageId, sidePanels } = this.owner;

@@ -20,14 +20,14 @@ import type { Stage, StagedScreen } from './stage.ts';
 type UserInfoParts = [first: WidgetLike | null, second: WidgetLike | null];
 let createUserInfo: (() => UserInfoParts) | null = null;
 
-/** Every screen that opens in a session gets these parts in its header, unless it sets its own. */
+/** Registers the parts that each screen of a session has in its header, unless it sets its own. */
 export function registerUserInfo(create: () => UserInfoParts): void {
   createUserInfo = create;
 }
 
 let createMenuButton: (() => WidgetLike) | null = null;
 
-/** Every screen of a session that has no Back gets this button in its header. */
+/** Registers the menu button in the headers of a session's screens. Style sheets hide it where Back needs the room. */
 export function registerMenuButton(create: () => WidgetLike): void {
   createMenuButton = create;
 }
@@ -40,7 +40,7 @@ const isBrowser = () => equalsIgnoreCase(VeltoGlobal.getInstance().callerInterfa
  */
 export class WallToWallPanel extends Panel implements AppScreen {
   screenKey = '';
-  /** Where the screen stands on a tablet. */
+  /** Side of the window on which the screen stands on a tablet. */
   readonly side: Side = 'Page';
   /** Charts and calendars take the full width of a window; texts and forms only a readable column. */
   readonly isWide: boolean = false;
@@ -62,7 +62,7 @@ export class WallToWallPanel extends Panel implements AppScreen {
   private readonly footer = new Panel(h('div', { class: 'outerFooter', role: 'contentinfo' }));
   private readonly footerBar = this.footer.add(new Slot(h('div')));
 
-  /** A screen opened for selection gives back what the user picks in it. */
+  /** `isForSelection`: the user chooses a record in the screen for the one that has opened it. */
   constructor(
     private titleText = '',
     readonly parent: AppScreen | null = null,
@@ -102,7 +102,7 @@ export class WallToWallPanel extends Panel implements AppScreen {
   setTitle(text: string): void {
     this.titleText = text;
     this.titleLabel.textContent = text;
-    this.tellHeaderBar();
+    this.updateHeaderBar();
   }
 
   /** Empties the content, before a screen is built or built again. */
@@ -151,7 +151,7 @@ export class WallToWallPanel extends Panel implements AppScreen {
   setHeaderWidget(part: WidgetLike | null, slot: number): void {
     if (!part) return;
     this.headerGrid.setWidget(part, slot);
-    this.tellHeaderBar();
+    this.updateHeaderBar();
   }
 
   /** The signed-in user's corner: its first part stands beside Back, the second one at the right. */
@@ -184,10 +184,10 @@ export class WallToWallPanel extends Panel implements AppScreen {
     return this.isSidePanelOpen && this.sidePanel.element.offsetWidth >= this.content.element.offsetWidth;
   }
 
-  /** Makes the screen the visible one, as it was when it was left. */
+  /** Shows the screen, with the focus and scroll positions that it had when it was left. */
   enter(): void {
     if (this.screenKey) screenRegistry.put(this.screenKey, this);
-    if (!this.stage.isOnWay(this)) this.isFromMenu = VeltoParentSplitPanel.getInstance().isMenuAlone;
+    if (!this.stage.isInHistory(this)) this.isFromMenu = VeltoParentSplitPanel.getInstance().isMenuAlone;
     VeltoGlobal.getInstance().currentScreen = this;
     this.header.element.id = partId('Header', this.side);
     this.subHeader.element.id = partId('Subheader', this.side);
@@ -199,32 +199,35 @@ export class WallToWallPanel extends Panel implements AppScreen {
     this.fitBars();
     this.stage.show(this);
     VeltoParentSplitPanel.getInstance().updateUI();
-    this.tellHeaderBar();
+    this.updateHeaderBar();
   }
 
-  showWayBack(): void {
-    this.backButton.hidden = !this.cameFrom;
+  updateBackButton(): void {
+    this.backButton.hidden = !this.backTarget;
   }
 
-  /** Leaves the screen for good. */
+  /** Disposes the screen. If it was visible, the screen from which the user came shows again. */
   close(): void {
-    this.endFor(this.cameFrom);
+    const { backTarget } = this;
+    const isVisible = this.stage.shown === this;
+    this.dispose();
+    if (isVisible) backTarget?.enter();
   }
 
-  /** Leads to the screen the user came from. */
+  /** Opens the screen from which the user came. */
   goBack(): void {
-    const target = this.cameFrom;
+    const target = this.backTarget;
     if (!target) return;
-    this.stage.leave(this);
+    this.stage.dropLastVisit(this);
     target.enter();
   }
 
-  /** The screens behind this one, the nearest at the end. */
-  protected get wayBack(): readonly StagedScreen[] {
-    return this.stage.wayTo(this);
+  /** The screens through which Back leads, the nearest last. */
+  protected get screensBefore(): readonly StagedScreen[] {
+    return this.stage.screensBefore(this);
   }
 
-  /** What the Back button does. */
+  /** Runs when the Back button is pressed. */
   onBack(): void {
     this.goBack();
   }
@@ -247,7 +250,7 @@ export class WallToWallPanel extends Panel implements AppScreen {
   resizeComponent(): void {
     if (isTablet()) {
       VeltoParentSplitPanel.getInstance().repaint();
-      this.showWayBack();
+      this.updateBackButton();
     } else this.fitBars();
   }
 
@@ -255,19 +258,15 @@ export class WallToWallPanel extends Panel implements AppScreen {
     return VeltoParentSplitPanel.getInstance().stageOf(this.side);
   }
 
-  private get cameFrom(): AppScreen | null {
+  private get backTarget(): AppScreen | null {
     const parent = this.parent instanceof Widget && this.parent.disposed ? null : this.parent;
-    const before = this.wayBack.at(-1) ?? parent;
-    return this.side === 'Menu' ? before : VeltoParentSplitPanel.getInstance().wayBack(before, this.isFromMenu);
+    const before = this.screensBefore.at(-1) ?? parent;
+    return this.side === 'Menu' ? before : VeltoParentSplitPanel.getInstance().backTargetOf(before, this.isFromMenu);
   }
 
-  private endFor(next: AppScreen | null): void {
-    const shown = this.stage.shown === this;
-    this.dispose();
-    if (shown) next?.enter();
-  }
-
-  /** On a phone all parts are wide. In a browser a screen may share the page; its bars stand over its own part then. */
+  /**
+   * Makes the bars as wide as the window. In a browser, the bars of a screen in a side panel have the panel's width.
+   */
   private fitBars(): void {
     this.element.classList.toggle('wide-parts', !isBrowser());
     this.element.classList.toggle('with-free-form', isBrowser() && this.isFeedWithFreeForm);
@@ -280,7 +279,7 @@ export class WallToWallPanel extends Panel implements AppScreen {
     ]);
   }
 
-  private tellHeaderBar(): void {
+  private updateHeaderBar(): void {
     if (this.stage.shown === this)
       drawHeaderBar({ left: this.headerGrid.getWidget(2), title: this.title, right: this.headerGrid.getWidget(1) });
   }

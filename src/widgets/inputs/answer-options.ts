@@ -2,7 +2,7 @@ import { h, VeltoAlertBox } from '../../kit/index.ts';
 import { EntryPopup } from './entry-popup.ts';
 import { InputField, type FieldSettings } from './field.ts';
 
-/** One answer of a question, as the value's JSON list holds it. */
+/** One answer to a question. The value of the field is a JSON list of them. */
 interface AnswerOption {
   OPTION: string;
   IS_CORRECT_ANSW?: 'Y';
@@ -32,7 +32,7 @@ class AnswerOptionsPopup extends EntryPopup {
   constructor(
     private readonly settings: AnswerOptionsSettings,
     value: string,
-    private readonly done: (json: string) => void,
+    private readonly onDone: (json: string) => void,
   ) {
     super((settings.label ?? '').replaceAll(':', ''));
     const add = () => this.addRow().focus();
@@ -81,7 +81,7 @@ class AnswerOptionsPopup extends EntryPopup {
     this.length.classList.toggle('tooLong', length > this.settings.maxLength);
   }
 
-  protected override take(): boolean {
+  protected override submit(): boolean {
     if (this.settings.readOnly) return true;
     const { json } = this;
     const tooLong = json.length > this.settings.maxLength;
@@ -91,12 +91,12 @@ class AnswerOptionsPopup extends EntryPopup {
         ? ''
         : 'Please select atleast one correct answer';
     if (fault) void VeltoAlertBox.getInstance().showAlert(fault);
-    else this.done(json);
+    else this.onDone(json);
     return !fault;
   }
 }
 
-/** The answers of a question. The field tells how many there are; a tap opens them. */
+/** A field for the answers to a question. It shows their number, and a tap opens them. */
 export class AnswerOptionsInput extends InputField<HTMLButtonElement, AnswerOptionsSettings> {
   constructor(settings: AnswerOptionsSettings) {
     super(h('button', { type: 'button' }), settings, 'custom');

@@ -9,21 +9,26 @@ interface Column {
   readOnly: boolean;
 }
 
+/**
+ * Value of an empty field: lists of the names, titles and types of the columns, "1" for those that are protected, and
+ * the first row.
+ */
 const defaultValue =
   '{"name": "stock|stock_info|expiry_date", "disp_name": "Pend Stk.|Batch No.|Expiry", "type": "number|text|text", "protect": "0|0|1", "1": "||" }';
 
 const split = (text: string) => text.split('|').map((part) => part.trim());
+/** Keys that describe the columns. All other keys are row ids. */
 const reserved = ['name', 'disp_name', 'type', 'protect'];
 
-/** The columns that a value describes. A list that does not fit the names is left out. */
+/** Reads the columns from a value. A list with another length than that of the names is ignored. */
 function readColumns(data: Record<string, string>): Column[] {
-  const told = (member: string) => Object.entries(data).find(([key]) => equalsIgnoreCase(key, member))?.[1];
-  const names = split(told('name') ?? '');
-  const fitting = (member: string, text = told(member)) => {
+  const valueOf = (member: string) => Object.entries(data).find(([key]) => equalsIgnoreCase(key, member))?.[1];
+  const names = split(valueOf('name') ?? '');
+  const fitting = (member: string, text = valueOf(member)) => {
     const parts = text === undefined ? [] : split(text);
     return parts.length === names.length ? parts : undefined;
   };
-  const titles = fitting('disp_name', told('disp_name')?.replace(/\|+$/, ''));
+  const titles = fitting('disp_name', valueOf('disp_name')?.replace(/\|+$/, ''));
   return names.map((name, at) => ({
     name,
     title: titles?.[at] ?? getDefaultDisplayName(name),
@@ -32,7 +37,7 @@ function readColumns(data: Record<string, string>): Column[] {
   }));
 }
 
-/** A small table inside a field. Its columns travel with its rows in one JSON text. */
+/** A small table inside a field. The field's value is a JSON text with its columns and rows. */
 export class VeltoCustomWidgetPanel extends InputField<HTMLDivElement> {
   declare private data: Record<string, string>;
   declare private columns: Column[];
@@ -60,7 +65,7 @@ export class VeltoCustomWidgetPanel extends InputField<HTMLDivElement> {
     return Object.keys(this.data).filter((key) => !reserved.includes(key.toLowerCase()));
   }
 
-  /** Values of a row by column; none when their number is not that of the columns. */
+  /** Returns the values of a row by column name. The map is empty if the row has not as many values as columns. */
   private getFieldValueMap(rowText: string): Map<string, string> {
     const values = split(rowText);
     return new Map(
@@ -135,8 +140,8 @@ export class VeltoCustomWidgetPanel extends InputField<HTMLDivElement> {
     this.control.querySelector<HTMLElement>(':nth-last-child(1 of .customFeedPnl) > input:not([readonly])')?.focus();
   }
 
-  private change(work: () => void): void {
-    work();
+  private change(edit: () => void): void {
+    edit();
     this.draw();
     this.commit();
   }

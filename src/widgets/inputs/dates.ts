@@ -14,13 +14,16 @@ import { InputField, type FieldSettings } from './field.ts';
 import { bringsKeyboard, pressByKeys } from './focus.ts';
 
 export interface DateSettings extends FieldSettings {
-  /** Pattern of the text and of the value. Without it, the text has the display format, the value that of requests. */
+  /**
+   * Pattern of the text and of the value. By default, the text has the format for users, and the value the one for
+   * requests.
+   */
   format?: string;
   /** Minutes between the times that the device's picker offers; any other can be typed. */
   minuteStep?: number;
 }
 
-/** The date of the first pattern that the text fits. */
+/** Reads a date by the first pattern that fits the text. */
 function readFirst(text: string, patterns: string[]): Date | null {
   for (const pattern of patterns) {
     try {
@@ -83,7 +86,7 @@ export class VeltoDateBox extends InputField<HTMLInputElement, DateSettings> {
     const byDay = all.filter((pattern) => pattern.startsWith('d')).map(withSlashes);
     const { value } = this.control;
     const date = readFirst(value, all) ?? readFirst(withSlashes(value), byDay);
-    // Of the year "226" a digit is missing.
+    // In a year like "226" a digit is missing.
     return date && date.getFullYear() > 999 ? date : null;
   }
 
@@ -151,7 +154,7 @@ export class VeltoDateBox extends InputField<HTMLInputElement, DateSettings> {
   }
 }
 
-/** Two dates, the second not before the first. Their values are day, month and year of two digits. */
+/** Two date fields. The second date cannot be before the first one. Their values read "31/12/26". */
 export class VeltoDateRangePicker extends Panel {
   readonly from: VeltoDateBox;
   readonly to: VeltoDateBox;
@@ -169,7 +172,7 @@ export class VeltoDateRangePicker extends Panel {
     });
   }
 
-  /** The same date in another pattern; patterns that differ only in letter case count as equal. */
+  /** Writes a date in another pattern. Patterns that differ only in letter case count as equal. */
   static formatDate(text: string, fromPattern: string, toPattern: string): string {
     if (equalsIgnoreCase(fromPattern, toPattern)) return text;
     try {
@@ -201,11 +204,6 @@ export class VeltoTimeBox extends InputField<HTMLInputElement> {
   /** The time part of the server's pattern for date and time. */
   private get format(): string {
     return /[Hhk].*$/.exec(VeltoConstants.applDateTimeFormat)?.[0] ?? 'HH:mm';
-  }
-
-  /** Milliseconds since midnight, of the device's own input. */
-  get nativeValue(): number {
-    return this.control.valueAsNumber;
   }
 
   protected override read(): string {

@@ -2,11 +2,11 @@ import { VeltoConstants } from '../../base/index.ts';
 import { DialogPopup, h, VeltoAlertBox } from '../../kit/index.ts';
 import './inputs.css';
 
-/** A popup in which something is entered or chosen, between "Cancel" and "Done", or another word for what it does. */
+/** A popup in which the user enters or chooses something, with "Cancel" and "Done", or another word in its place. */
 export abstract class EntryPopup extends DialogPopup {
-  private isTyped = false;
+  private hasEntries = false;
 
-  constructor(title: string, done = 'Done') {
+  constructor(title: string, submitLabel = 'Done') {
     super({ style: 'popupformat entryPopup', glass: 'popupindex' }, false);
     const button = (text: string, style: string, press: () => void) => {
       const className = `${style} addAnotherIcon-${VeltoConstants.themeName}`;
@@ -27,25 +27,34 @@ export abstract class EntryPopup extends DialogPopup {
         { class: 'contentHeaderPopup' },
         button('Cancel', 'cancelButton icon-cancel', () => this.cancel()),
         h('span', { class: 'popupTitle' }, title),
-        button(done, 'doneButton icon-tick', () => this.finish()),
+        button(submitLabel, 'doneButton icon-tick', () => this.finish()),
       ),
     );
   }
 
-  /** Asks the user before "Cancel" drops his entries. Meant for popups that take a while to fill in. */
-  protected guardEntries(): void {
-    this.element.addEventListener('input', () => (this.isTyped = true));
+  /**
+   * Makes "Cancel" ask before it drops entries. Meant for popups that take a while to fill in. `hasEntries`: there are
+   * unsaved entries from the beginning.
+   */
+  protected guardEntries(hasEntries = false): void {
+    this.hasEntries = hasEntries;
+    this.element.addEventListener('input', () => (this.hasEntries = true));
   }
 
   protected override async cancel(): Promise<void> {
     const question = 'Do you want to drop what you have changed here?';
-    if (!this.isTyped || (await VeltoAlertBox.getInstance().showConfirm(question))) this.hide();
+    if (!this.hasEntries || (await VeltoAlertBox.getInstance().showConfirm(question))) this.drop();
   }
 
-  /** Takes what was entered; false refuses it, and the popup stays. */
-  protected abstract take(): boolean | void;
+  /** Closes the popup after "Cancel". */
+  protected drop(): void {
+    this.hide();
+  }
+
+  /** Passes the entries on. If it returns false, they are not valid, and the popup stays open. */
+  protected abstract submit(): boolean | void;
 
   protected finish(): void {
-    if (this.take() !== false) this.hide();
+    if (this.submit() !== false) this.hide();
   }
 }

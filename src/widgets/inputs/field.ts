@@ -3,21 +3,21 @@ import { h, Widget } from '../../kit/index.ts';
 import './inputs.css';
 import { Tokens } from './tokens.ts';
 
-/** The editor of a form, as its inputs know it. A field id is "Detail1.3.qty": form, row and name of the field. */
+/** What an input needs of its form's editor. A field id is "Detail1.3.qty": form, row and name of the field. */
 export interface FieldHost {
   getValue(fieldId: string): string;
-  /** Runs with every change, so that nothing typed is lost when the form is left. */
+  /** Stores a value. Called with every typed letter, so that nothing is lost when the form is left. */
   setValue(fieldId: string, value: string): void;
-  /** The user has changed the field and is done with it. */
+  /** Called when the user has left a field whose value he has changed. */
   itemChange(fieldName: string, rowId: string): Promise<void>;
-  /** A record was chosen for the field. */
+  /** Called when a record was chosen for the field. */
   recordPicked?(fieldId: string, record: PophelpRow): void;
-  /** Something is wrong with a field that the user has left. */
+  /** Called with an error message for a field that the user has left. */
   setFault?(fieldId: string, message: string): void;
   /**
-   * The user has left a field whose text may stand for a record. `find` puts the record's value in its place, and
-   * resolves to false when the text is no value; otherwise the item change follows. The form is not left before that.
-   * Without this method a typed text counts as it is.
+   * Called when the user has left a field whose text may stand for a record. `find` replaces the text with the record's
+   * value, or resolves to false if it is no value. The host runs it, and the item change after it, before the form is
+   * left. Without this method, a typed text is the value.
    */
   findRecord?(fieldName: string, rowId: string, find: (signal: AbortSignal) => Promise<boolean>): void;
 }
@@ -30,7 +30,7 @@ export interface FieldSettings {
   description?: string;
   required?: boolean;
   readOnly?: boolean;
-  /** The field holds several values; this stands between them. */
+  /** Text between the values of a field that holds several. */
   separator?: string;
 }
 
@@ -65,7 +65,7 @@ export class FormFieldErrorDecorator {
     field.append(this.mark);
   }
 
-  /** The empty text takes the mark away. */
+  /** Shows an error message. The empty text removes it. */
   show(message: string): void {
     const wrong = message !== '';
     this.mark.hidden = !wrong;
@@ -77,7 +77,7 @@ export class FormFieldErrorDecorator {
 }
 
 /**
- * A control with its floating label. It begins with three elements, because a form builds dozens of fields at once.
+ * A control with its floating label. It creates few elements at first, because a form builds dozens of fields at once.
  * `show` and `read` run before the fields of a subclass exist, so they can use only the settings.
  */
 export class InputField<
@@ -131,7 +131,7 @@ export class InputField<
     const { separator } = this.settings;
     if (separator) {
       const labelOf = (text: string) => this.labelOf(text);
-      this.tokens ??= new Tokens(this.element, { ...this.settings, separator, labelOf, changed: () => this.commit() });
+      this.tokens ??= new Tokens(this.element, { ...this.settings, separator, labelOf, onChange: () => this.commit() });
       this.tokens.value = value;
     } else this.show(value);
     this.committed = this.value;
@@ -156,7 +156,7 @@ export class InputField<
     this.value = this.settings.host.getValue(this.fieldId);
   }
 
-  /** Error in the text of the control; the empty text when there is none. */
+  /** Returns the error message for the text of the control, or the empty text if it is valid. */
   protected faultOf(): string {
     return '';
   }
@@ -197,23 +197,23 @@ export class InputField<
     const { separator } = this.settings;
     // The separator ends one of several values as soon as it is typed.
     if (event.type === 'change' || (separator && this.read().includes(separator))) this.commit();
-    else if (event.type === 'input') this.keep(event);
+    else if (event.type === 'input') this.storeValue(event);
   }
 
   /** Passes the field's value to the editor. */
-  protected keep(_event?: Event): void {
+  protected storeValue(_event?: Event): void {
     this.error = '';
     this.settings.host.setValue(this.fieldId, this.value);
   }
 
-  /** The user is done with the field: checks it, and runs the item change when the value is another one. */
+  /** Runs when the user leaves the field. Checks the text, and starts the item change if the value has changed. */
   commit(): void {
     const fault = this.faultOf();
     if (this.tokens && !fault) {
       this.tokens.add(this.read());
       this.show('');
     }
-    this.keep();
+    this.storeValue();
     this.error = fault;
     const { value } = this;
     if (this.error || value === this.committed) return;
@@ -222,14 +222,14 @@ export class InputField<
     void this.settings.host.itemChange(name, rowId);
   }
 
-  /** Puts a value in for the user: chosen in a picker, or scanned. */
+  /** Sets a value that was chosen in a picker or scanned, as if the user had typed it. */
   enter(value: string): void {
     this.show(value);
     this.control.dispatchEvent(new Event('change', { bubbles: true }));
   }
 }
 
-/** A host for inputs outside an editor: it only keeps the values. */
+/** The host of inputs outside an editor. It only holds their values, by field id. */
 export class FieldValues extends Map<string, string> implements FieldHost {
   constructor(
     values: Iterable<[string, string]> = [],

@@ -5,7 +5,10 @@ import { InputField } from './field.ts';
 /** Whether the focus in a text box opens a keyboard on the screen, which hides half of the page. */
 export const bringsKeyboard = (): boolean => matchMedia('(pointer: coarse)').matches;
 
-/** Has Tab pass over the button at the end of a text box, which would take what is typed next. Alt+Down presses it. */
+/**
+ * Makes Tab skip the button at the end of a text box, because users expect the next field there. Alt+Down presses the
+ * button.
+ */
 export function pressByKeys(button: HTMLElement, box: HTMLElement): void {
   button.tabIndex = -1;
   box.setAttribute('aria-keyshortcuts', 'Alt+ArrowDown');
@@ -13,6 +16,19 @@ export function pressByKeys(button: HTMLElement, box: HTMLElement): void {
     if (event.key !== 'ArrowDown' || !event.altKey) return;
     event.preventDefault();
     button.click();
+  });
+}
+
+/**
+ * Makes a tap select the number in a box, as Tab does. Otherwise "12" typed behind the 1 of a new row would order 112.
+ * The next tap places the cursor.
+ */
+export function selectWhenTapped(box: HTMLInputElement | HTMLTextAreaElement): void {
+  let isEntering = false;
+  box.addEventListener('pointerdown', () => (isEntering = document.activeElement !== box));
+  box.addEventListener('click', () => {
+    if (isEntering && box.selectionStart === box.selectionEnd) box.select();
+    isEntering = false;
   });
 }
 
@@ -24,7 +40,7 @@ export function scheduleFocus(widget: unknown): boolean {
   return true;
 }
 
-/** The bars of the frame make room while a field has the focus. */
+/** Makes the bars of the frame smaller while a field has the focus. */
 export function watchFieldFocus(): void {
   const show = (focused: boolean) => {
     const isIos = VeltoGlobal.getInstance().deviceOS === 'iOS';

@@ -28,6 +28,6 @@ export function registerFormat(names: string[], load: () => Promise<Format>): vo
   for (const name of names) formats.set(name, load);
 }
 
-/** A format may have words behind its name, which it reads itself: "[yesno] slider-orange". */
+/** Finds the format of a field by the first word of its layout's format. The format reads further words itself. */
 export const findFormat = ({ format, editStyle }: FormField): (() => Promise<Format>) | undefined =>
   formats.get(format.split(' ')[0]!) ?? formats.get(editStyle);

@@ -9,7 +9,7 @@ interface FormatSettings extends FieldSettings {
   load(): Promise<Format>;
 }
 
-/** A field that a format draws. Its code loads with the field; until then, and where it does not come, it is a text. */
+/** A field that a format draws. The format's code loads with the field. If it cannot be loaded, a text box shows. */
 export class FormatInput extends InputField<HTMLDivElement, FormatSettings> {
   declare private text: string;
   declare private view: FormatView | undefined;
@@ -35,7 +35,7 @@ export class FormatInput extends InputField<HTMLDivElement, FormatSettings> {
       const draw = await load();
       if (this.disposed) return;
       const { readOnly } = this;
-      const change = (value: string, isTyping?: boolean) => this.take(value, isTyping);
+      const change = (value: string, isTyping?: boolean) => this.enterText(value, isTyping);
       const view = draw({ format, options, fieldId, label, readOnly, change });
       this.onDispose(() => view.dispose());
       this.control.replaceChildren(view.element);
@@ -50,8 +50,8 @@ export class FormatInput extends InputField<HTMLDivElement, FormatSettings> {
   private drawPlain(): void {
     const { text: value, readOnly } = this;
     const box = h('input', { 'aria-label': this.settings.label, class: 'formatText', value, readonly: readOnly });
-    box.addEventListener('input', () => this.take(box.value, true));
-    box.addEventListener('change', () => this.take(box.value));
+    box.addEventListener('input', () => this.enterText(box.value, true));
+    box.addEventListener('change', () => this.enterText(box.value));
     const again = () => void this.open();
     const button = h('button', { type: 'button', class: 'formatButton', onclick: again }, 'Try again');
     this.control.replaceChildren(
@@ -60,9 +60,9 @@ export class FormatInput extends InputField<HTMLDivElement, FormatSettings> {
     );
   }
 
-  private take(value: string, isTyping = false): void {
+  private enterText(value: string, isTyping = false): void {
     this.text = value;
-    if (isTyping) this.keep();
+    if (isTyping) this.storeValue();
     else this.control.dispatchEvent(new Event('change', { bubbles: true }));
   }
 

@@ -102,18 +102,18 @@ test('a wrong value keeps the cell open and says why; Escape brings the old one 
 });
 
 test('a grid tells of clicks on rows of its body only', async () => {
-  const told = vi.fn();
+  const report = vi.fn();
   class Grid extends AbstractDataGrid {
-    protected onRowClick = (index: number) => told('click', index);
-    protected onRowDoubleClick = () => told('double click');
-    protected onRowContextMenu = (index: number) => told('menu', index);
+    protected onRowClick = (index: number) => report('click', index);
+    protected onRowDoubleClick = () => report('double click');
+    protected onRowContextMenu = (index: number) => report('menu', index);
   }
   new Grid(table);
   const press = (element: Element, name: string) => element.dispatchEvent(new MouseEvent(name, { bubbles: true }));
   press(table.querySelector('th')!, 'contextmenu');
   press(table.tBodies[0]!.rows[1]!.cells[2]!, 'contextmenu');
   press(table.tBodies[0]!.rows[1]!.cells[2]!, 'click');
-  expect(told.mock.calls).toEqual([
+  expect(report.mock.calls).toEqual([
     ['menu', 1],
     ['click', 1],
   ]);

@@ -5,7 +5,7 @@ import type { FieldHost, InputField } from './field.ts';
 import { ListField, loadScopeDataList } from './lists.ts';
 import { NumberField, VeltoTextBox } from './text.ts';
 
-/** A cell of a table as its table knows it. */
+/** A cell of a table: its value and the rules for it. */
 export interface CellModel {
   colName: string;
   data: string;
@@ -21,7 +21,7 @@ export interface CellModel {
   isNumber?: boolean;
   /** The column takes part in item change. */
   isItemChanged?: boolean;
-  /** "[subForm]" marks a column that a sub-form fills. */
+  /** "[subForm]" marks a column that a sub-form fills. The user cannot edit it. */
   format?: string;
   precision?: number;
   limit?: number;
@@ -34,12 +34,12 @@ export interface CellOwner {
   objName: string;
   formNo: string | number;
   modelOf(cell: HTMLElement): CellModel | undefined;
-  /** Text for a mandatory cell that is left empty. */
+  /** Returns the error message for a mandatory cell that is left empty. */
   missingMessage(model: CellModel): string;
   itemChange(model: CellModel, cell: HTMLElement): Promise<void>;
-  /** Enter leads to the next cell, as in a form, instead of out of the cells. */
+  /** Enter moves to the next cell, as Tab does. Otherwise it ends the editing. */
   enterLeadsOn?: boolean;
-  /** Brings an input of the table's own, a lookup for instance. */
+  /** Creates the table's own input for a cell, a look-up for instance. Undefined means the usual one. */
   createInput?(model: CellModel, host: FieldHost): InputField | undefined;
 }
 
@@ -55,7 +55,7 @@ function createInput(model: CellModel, host: FieldHost): InputField {
   return new VeltoTextBox({ ...settings, maxLength, multiline: model.isTextarea });
 }
 
-/** What is wrong with a cell's value; the empty text when nothing is. */
+/** Returns the error message for a cell's value, or the empty text if the value is valid. */
 function faultOf({ data, isMandatory, isNumber }: CellModel, missingMessage: string): string {
   const text = data.trim();
   if (isMandatory && !text) return `*${missingMessage}`;
@@ -63,7 +63,7 @@ function faultOf({ data, isMandatory, isNumber }: CellModel, missingMessage: str
   return isNumber && !isNumeric ? '*Please Enter Numeric Value!' : '';
 }
 
-/** The nearest cell that fits, in reading order or in the column. */
+/** Returns the nearest cell for which `fits` is true, in reading order or in the column. */
 function findCell(from: Element, step: 'next' | 'previous', inColumn: boolean, fits: (cell: HTMLElement) => boolean) {
   const sibling = `${step}ElementSibling` as const;
   const column = [...from.parentElement!.children].indexOf(from);
@@ -84,10 +84,10 @@ const isCell = (target: EventTarget | null): target is HTMLElement =>
  * from cell to cell, Enter into one and out again.
  */
 export class VeltoCustomCell {
-  private edited: { cell: HTMLElement; model: CellModel; input: InputField } | undefined;
-  private leaving: Promise<boolean> | undefined;
-  /** The cell that keys have reached. */
-  private last: HTMLElement | undefined;
+  private edit: { cell: HTMLElement; model: CellModel; input: InputField } | undefined;
+  private committing: Promise<boolean> | undefined;
+  /** The cell that had the focus last. */
+  private lastCell: HTMLElement | undefined;
 
   constructor(
     private readonly table: HTMLElement,
@@ -97,7 +97,7 @@ export class VeltoCustomCell {
     table.addEventListener('focusin', ({ target }) => this.onFocusIn(target));
     table.addEventListener('click', ({ target }) => {
       const cell = (target as Element).closest<HTMLElement>('td, [role=gridcell]');
-      if (cell && cell !== this.edited?.cell) void this.onClick(cell, true);
+      if (cell && cell !== this.edit?.cell) void this.onClick(cell, true);
     });
     table.addEventListener('keydown', (event) => this.onKey(event));
     table.addEventListener('focusout', ({ relatedTarget }) => this.onFocusOut(relatedTarget as Element | null));
@@ -105,8 +105,8 @@ export class VeltoCustomCell {
 
   private async onClick(cell: HTMLElement, isPressed = false): Promise<void> {
     const started = await this.startEdit(cell);
-    if (!started && !this.edited) this.goTo(cell);
-    const input = this.edited?.input;
+    if (!started && !this.edit) this.goTo(cell);
+    const input = this.edit?.input;
     // The picker opens for a press only. Keyboard users type the date.
     if (started && isPressed && input instanceof VeltoDateBox) input.openPicker();
   }
@@ -115,21 +115,21 @@ export class VeltoCustomCell {
   private onFocusIn(target: EventTarget | null): void {
     if (target === this.table) {
       const first = this.table.querySelector<HTMLElement>('td, [role=gridcell]');
-      const cell = this.last?.isConnected ? this.last : first;
+      const cell = this.lastCell?.isConnected ? this.lastCell : first;
       if (cell) this.goTo(cell);
     } else this.table.tabIndex = -1;
   }
 
   private goTo(cell: HTMLElement): void {
-    this.last = cell;
+    this.lastCell = cell;
     cell.tabIndex = -1;
     cell.focus();
   }
 
-  /** False when the cell cannot be edited, or the one before holds a fault. */
+  /** Opens the input of a cell. False when the cell cannot be edited, or when the cell before has a wrong value. */
   async startEdit(cell: HTMLElement): Promise<boolean> {
     const model = this.owner.modelOf(cell);
-    if (!isEditable(model) || !(await this.leave())) return false;
+    if (!isEditable(model) || !(await this.commitOnce())) return false;
     const edited = model!;
     const host: FieldHost = {
       getValue: () => edited.data,
@@ -140,7 +140,7 @@ export class VeltoCustomCell {
     edited.isEditing = true;
     const input = this.owner.createInput?.(edited, host) ?? createInput(edited, host);
     input.control.setAttribute('aria-label', edited.colName);
-    this.edited = { cell, model: edited, input };
+    this.edit = { cell, model: edited, input };
     // The text stays under the input, so that no row or column changes its size: a page that moves loses clicks.
     cell.append(input.element);
     input.control.focus();
@@ -148,21 +148,24 @@ export class VeltoCustomCell {
     return true;
   }
 
-  /** Shows the cell as it is when nobody edits it. */
+  /** Shows the value of a cell that is not being edited. */
   render(cell: HTMLElement, { data, isDateField, options }: CellModel): void {
     const text = options && [...options].find(([, id]) => equalsIgnoreCase(id, data))?.[0];
     cell.textContent = text ?? (isDateField ? shownDay(data) : data);
   }
 
-  /** Commits the edited cell. It stays as long as its value has a fault, and until its item change is answered. */
-  private leave(): Promise<boolean> {
-    this.leaving ??= this.commit().finally(() => (this.leaving = undefined));
-    return this.leaving;
+  /**
+   * Commits the edited cell. Its input stays open if the value is wrong, and until the item change is answered. False
+   * if the value is wrong.
+   */
+  private commitOnce(): Promise<boolean> {
+    this.committing ??= this.commit().finally(() => (this.committing = undefined));
+    return this.committing;
   }
 
   private async commit(): Promise<boolean> {
-    if (!this.edited) return true;
-    const { cell, model, input } = this.edited;
+    if (!this.edit) return true;
+    const { cell, model, input } = this.edit;
     input.commit();
     const fault = input.error ? `*${input.error}` : faultOf(model, this.owner.missingMessage(model));
     this.showFault(fault);
@@ -170,25 +173,25 @@ export class VeltoCustomCell {
     const isSame = equalsIgnoreCase(model.data.trim(), model.originalText.trim());
     if ((model.isPophelp || model.isItemChanged) && !isSame) {
       input.readOnly = true;
-      await this.owner.itemChange(model, cell).finally(() => this.release());
-    } else this.release();
+      await this.owner.itemChange(model, cell).finally(() => this.endEdit());
+    } else this.endEdit();
     return true;
   }
 
-  private release(): void {
-    const { cell, model, input } = this.edited!;
-    this.edited = undefined;
+  private endEdit(): void {
+    const { cell, model, input } = this.edit!;
+    this.edit = undefined;
     model.isEditing = false;
     input.dispose();
     this.render(cell, model);
   }
 
   private revert(): void {
-    const { model, input } = this.edited!;
+    const { model, input } = this.edit!;
     model.data = model.originalText;
     const fault = faultOf(model, this.owner.missingMessage(model));
     if (fault) input.refresh();
-    else this.release();
+    else this.endEdit();
     this.showFault('');
   }
 
@@ -200,20 +203,20 @@ export class VeltoCustomCell {
 
   private onFocusOut(next: Element | null): void {
     if (!this.table.contains(next)) this.table.tabIndex = 0;
-    if (!this.edited || this.edited.cell.contains(next)) return;
+    if (!this.edit || this.edit.cell.contains(next)) return;
     // A list that the cell has opened is still part of the editing.
     const popup = next?.closest('dialog');
-    if (!popup || popup.contains(this.table)) void this.leave();
+    if (!popup || popup.contains(this.table)) void this.commitOnce();
   }
 
   private onKey(event: KeyboardEvent): void {
-    // The input has used it.
+    // The input has handled the key.
     if (event.defaultPrevented) return;
-    if (this.leaving) return event.preventDefault();
-    const isTaken = this.edited
-      ? this.onEditKey(event, this.edited)
+    if (this.committing) return event.preventDefault();
+    const isHandled = this.edit
+      ? this.onEditKey(event, this.edit)
       : isCell(event.target) && this.onCellKey(event, event.target);
-    if (!isTaken) return;
+    if (!isHandled) return;
     event.preventDefault();
     event.stopPropagation();
   }
@@ -242,8 +245,9 @@ export class VeltoCustomCell {
     const leadsOn = key === 'Tab' || (key === 'Enter' && !ctrlKey && this.owner.enterLeadsOn);
     if (key === 'Escape') {
       this.revert();
-      if (!this.edited) this.goTo(cell);
-    } else if (key === 'Enter' && !shiftKey && !leadsOn) void this.leave().then((left) => left && this.goTo(cell));
+      if (!this.edit) this.goTo(cell);
+    } else if (key === 'Enter' && !shiftKey && !leadsOn)
+      void this.commitOnce().then((isCommitted) => isCommitted && this.goTo(cell));
     else if (leadsOn || (/^Arrow(Up|Down)$/.test(key) && !model.isDropDownField)) {
       const back = key === 'ArrowUp' || (leadsOn && shiftKey);
       const next = findCell(cell, back ? 'previous' : 'next', !leadsOn, (other) =>
@@ -252,7 +256,7 @@ export class VeltoCustomCell {
       // Behind the last cell Tab leaves the table.
       if (!next && key === 'Tab') return false;
       if (next) void this.startEdit(next);
-      else if (leadsOn) void this.leave().then((left) => left && this.goTo(cell));
+      else if (leadsOn) void this.commitOnce().then((isCommitted) => isCommitted && this.goTo(cell));
     } else return false;
     return true;
   }
@@ -269,7 +273,7 @@ export const VeltoCustomTextCell = {
   },
 };
 
-/** Base of the app's own tables: turns clicks on rows of the body into operations on them. */
+/** Base of the app's own tables. It passes clicks on the rows of the body to the subclass. */
 export abstract class AbstractDataGrid extends Widget<HTMLTableElement> {
   readonly selectedRows = new Set<number>();
 

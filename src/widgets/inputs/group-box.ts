@@ -12,13 +12,13 @@ export interface GroupBoxOwner {
 
 export interface GroupBoxSettings {
   label: string;
-  /** Without content there is a header only. */
+  /** Part that the box opens and closes. Without it, the box is only a header. */
   content?: WidgetLike;
-  /** Shows in place of the label. */
+  /** Element that the header shows in place of the label. */
   extra?: WidgetLike;
   /** Address of the group's picture. */
   image?: string;
-  /** Holds a sub-form rather than fields. */
+  /** Whether the content is a sub-form. */
   subForm?: boolean;
   owner?: GroupBoxOwner;
   /** End of the id of the page container that holds the box. */
@@ -40,38 +40,38 @@ export class VeltoGroupBox extends Widget {
   private readonly header: HTMLElement;
   private readonly toggle: HTMLButtonElement;
   private readonly content: HTMLElement | undefined;
-  private isDown = false;
+  private isOpen = false;
 
   constructor(private readonly settings: GroupBoxSettings) {
     const { label, content, extra, image, subForm, owner } = settings;
     const [outer, labelStyle, panelStyle, headerStyle, toggleStyle] =
       styles[owner ? 'owned' : subForm ? 'subForm' : 'plain'];
     super(h('div', { id: label, class: `veltoGroupBox ${outer}` }));
-    const shown = extra ? widgetOf(extra).element : h('span', { class: labelStyle }, label);
+    const labelElement = extra ? widgetOf(extra).element : h('span', { class: labelStyle }, label);
     const toggleClass = `groupToggle ${toggleStyle}`;
     this.toggle = h('button', { type: 'button', class: toggleClass, 'aria-label': label, 'aria-expanded': 'false' });
-    this.header = h('div', { class: `groupHeader ${headerStyle}` }, shown, this.toggle);
+    this.header = h('div', { class: `groupHeader ${headerStyle}` }, labelElement, this.toggle);
     if (image && label) this.header.prepend(h('img', { class: 'grpSubFormImage', src: suiteAddress(image), alt: '' }));
     this.panel = h('div', { class: panelStyle }, this.header);
     this.element.append(this.panel);
     if (!content) return;
-    const held = widgetOf(content);
+    const contentWidget = widgetOf(content);
     const containerStyle = subForm ? 'grpBoxfreeFormContents' : 'grpBoxfreeFormContents groupContainer';
-    this.content = h('div', { class: containerStyle, hidden: true }, held.element);
+    this.content = h('div', { class: containerStyle, hidden: true }, contentWidget.element);
     this.panel.append(this.content);
-    this.onDispose(() => held.dispose());
+    this.onDispose(() => contentWidget.dispose());
     this.header.addEventListener('click', ({ target }) => {
       // The element in place of the label handles its own clicks.
-      if (!extra || !shown.contains(target as Node)) this.open = !this.open;
+      if (!extra || !labelElement.contains(target as Node)) this.open = !this.open;
     });
   }
 
   get open(): boolean {
-    return this.isDown;
+    return this.isOpen;
   }
   set open(open: boolean) {
     if (!this.content) return;
-    this.isDown = open;
+    this.isOpen = open;
     this.content.hidden = !open;
     this.toggle.ariaExpanded = String(open);
     const { label, subForm, owner } = this.settings;
@@ -91,7 +91,7 @@ export class VeltoGroupBox extends Widget {
     const { subForm, owner } = this.settings;
     const selected = this.panel.className.includes('subFormGroup-selected');
     const ground = (colour: string) => `background-color: ${selected ? 'transparent !important' : colour};`;
-    if (!this.isDown) return ground('#fff');
+    if (!this.isOpen) return ground('#fff');
     const corners = 'border-bottom-left-radius: 0px;border-bottom-right-radius: 0px;';
     if (subForm && !owner) return corners + ground('#fbfbfb');
     if (this.isMobile) return `${corners}background-color: #F7F8FA;`;

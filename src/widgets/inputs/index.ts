@@ -14,7 +14,7 @@ export * from './lists.ts';
 export * from './lookup-field.ts';
 export * from './lookup-list.ts';
 export * from './lookup-popups.ts';
-export { drawRecord, getDisplayLabelForPophelp, tellingColumns, valueOfRow } from './lookup-records.ts';
+export { drawRecord, getDisplayLabelForPophelp, shownColumnsOf, valueOfRow } from './lookup-records.ts';
 export * from './lookups.ts';
 export * from './scan.ts';
 export * from './suggest-box.ts';

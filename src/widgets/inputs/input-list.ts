@@ -5,10 +5,10 @@ import { SuggestBox } from './suggest-box.ts';
 import { VeltoTextBox, type TextSettings } from './text.ts';
 
 export interface InputListSettings extends TextSettings {
-  /** Texts to choose from, or the answer of a lookup that holds them. */
+  /** Texts to choose from, or the answer of a look-up that holds them. */
   suggestions?: readonly string[];
   pophelpXml?: string;
-  /** Asks the lookup for the typed text. */
+  /** Asks the look-up for the typed text. */
   lookup?(typed: string, signal: AbortSignal): Promise<string>;
 }
 
@@ -17,7 +17,7 @@ export class InputListWidget extends VeltoTextBox<InputListSettings> {
   constructor(settings: InputListSettings) {
     // A picked text may hold commas.
     super({ separator: '~~', ...settings });
-    this.control.addEventListener('focus', () => this.offer(), { once: true });
+    this.control.addEventListener('focus', () => this.createSuggestBox(), { once: true });
   }
 
   /** Leaving the field does not add a text that was typed but not picked. */
@@ -26,13 +26,13 @@ export class InputListWidget extends VeltoTextBox<InputListSettings> {
     else if (this.control.value.trim()) this.error = 'Choose from the list, or press Enter to add this text';
   }
 
-  private offer(): void {
+  private createSuggestBox(): void {
     const { suggestions, pophelpXml = '', lookup } = this.settings;
-    const fixed = suggestions ?? this.getparsing(pophelpXml);
+    const texts = suggestions ?? this.getparsing(pophelpXml);
     const box = new SuggestBox<string>(this.control as HTMLInputElement, {
-      minLength: fixed.length ? 0 : 1,
+      minLength: texts.length ? 0 : 1,
       find: async (typed, signal) =>
-        matching(lookup ? this.getparsing(await lookup(typed, signal)) : fixed, typed, (text) => text),
+        matching(lookup ? this.getparsing(await lookup(typed, signal)) : texts, typed, (text) => text),
       draw: (text) => [text],
       pick: (text) => this.enter(text),
     });
@@ -51,7 +51,7 @@ export class InputListWidget extends VeltoTextBox<InputListSettings> {
     return key === undefined ? value : `${key} - ${value}`;
   }
 
-  /** Texts of a lookup's answer: its second column, " - " and its first. */
+  /** Returns the suggestions in a look-up's answer. Each is its second column, " - " and its first. */
   getparsing(xml: string): string[] {
     if (!xml) return [];
     try {

@@ -61,12 +61,12 @@ describe('every field', () => {
   test('says what is wrong where it is read out, until the user changes the field', async () => {
     const field = show(new VeltoTextBox(settings()));
     field.error = 'This is too much';
-    const told = () =>
+    const descriptions = () =>
       (field.control.getAttribute('aria-describedby') ?? '')
         .split(' ')
         .map((id) => document.getElementById(id)?.textContent);
     expect(field.control.ariaInvalid).toBe('true');
-    expect(told()).toEqual(['This is too much']);
+    expect(descriptions()).toEqual(['This is too much']);
     await userEvent.type(field.control, '1');
     expect(field.control.ariaInvalid).toBe('false');
     expect(field.error).toBe('');
@@ -137,10 +137,10 @@ describe('numbers', () => {
     ['12-13', 2, 'Numeric Value'],
     ['12,50', 0, 'whole number'],
     ['123456', 0, 'at most 4'],
-  ])('pasted as %s into a field with %i decimals are refused', (text, precision, told) => {
+  ])('pasted as %s into a field with %i decimals are refused', (text, precision, error) => {
     const field = show(new NumberField({ ...settings(), precision, maxLength: 4 }));
     field.enter(text);
-    expect([field.error, field.control.value, host.get(fieldId)]).toEqual([expect.stringContaining(told), text, '']);
+    expect([field.error, field.control.value, host.get(fieldId)]).toEqual([expect.stringContaining(error), text, '']);
     expect(host.itemChange).not.toHaveBeenCalled();
   });
 });
@@ -153,6 +153,20 @@ test('a number that the user leaves alone stays as it came', () => {
   expect(host.get(fieldId)).toBe('1,234.50');
   field.enter('2,000 kg');
   expect(host.get(fieldId)).toBe('2000');
+});
+
+test.each([
+  ['number', () => new NumberField(settings())],
+  ['counter', () => new NumberIncrementerBox(settings())],
+])('a tap selects a %s, so that the first digit replaces it; the next tap places the cursor', async (_, create) => {
+  host.set(fieldId, '1');
+  const { control } = show<InputField>(create());
+  await userEvent.click(control);
+  await userEvent.keyboard('12');
+  expect(host.get(fieldId)).toBe('12');
+  await userEvent.click(control);
+  await userEvent.keyboard('{End}0');
+  expect(host.get(fieldId)).toBe('120');
 });
 
 test('the commas between its groups are not taken for a decimal point when it is changed', async () => {
@@ -173,12 +187,12 @@ describe('dates and times', () => {
     ['31/02/2026', '31/02/2026', '31/02/2026', 'Invalid date '],
     ['5/6/226', '5/6/226', '5/6/226', 'Invalid date '],
     ['', '', '', ''],
-  ])('"%s" shows as "%s" and is kept as "%s"', async (typed, shown, kept, error) => {
+  ])('"%s" shows as "%s" and is kept as "%s"', async (typed, shown, stored, error) => {
     VeltoConstants.displayDateFormat = 'dd-MMM-yyyy';
     const field = show(new VeltoDateBox(settings()));
     await userEvent.fill(field.control, typed);
     await userEvent.tab();
-    expect([field.control.value, host.getValue(fieldId), field.error]).toEqual([shown, kept, error]);
+    expect([field.control.value, host.getValue(fieldId), field.error]).toEqual([shown, stored, error]);
     field.refresh();
     expect(field.control.value).toBe(shown);
   });
@@ -214,12 +228,12 @@ describe('dates and times', () => {
     [false, '14:05', '14:05:00', ''],
     [true, '2:05 pm', '14:05:00', ''],
     [true, 'noon', '', 'Invalid time '],
-  ])('a time typed in hosted mode %s: %s', async (hosted, typed, kept, error) => {
+  ])('a time typed in hosted mode %s: %s', async (hosted, typed, stored, error) => {
     state.setHostedMode(hosted);
     const field = show(new VeltoTimeBox(settings()));
     await userEvent.fill(field.control, typed);
     await userEvent.tab();
-    expect([host.get(fieldId), field.error]).toEqual([kept, error]);
+    expect([host.get(fieldId), field.error]).toEqual([stored, error]);
   });
 });
 
@@ -232,11 +246,11 @@ describe('lists', () => {
   test.each([
     ['d14', '14 days', 'D14'],
     ['OLD', '', 'OLD'],
-  ])('a value "%s" shows as "%s" and stays "%s"', (value, shown, kept) => {
+  ])('a value "%s" shows as "%s" and stays "%s"', (value, shown, stored) => {
     host.set(fieldId, value);
     const { control } = show(new ListField({ ...settings(), options }));
     expect(control.selectedOptions[0]?.text).toBe(shown);
-    expect(host.get(fieldId)).toBe(kept);
+    expect(host.get(fieldId)).toBe(stored);
   });
 
   test('a short list is the device’s own, a long one is searched', async () => {
@@ -324,13 +338,13 @@ describe('what is no text', () => {
     ['a new record starts with Yes', false, undefined, 'Yes', undefined],
     ['a stored No shows', true, 'No', 'No', '1'],
     ['a stored value that is neither stays', true, 'maybe', 'maybe', undefined],
-  ])('yes and no: %s', async (_, editing, stored, kept, shown) => {
+  ])('yes and no: %s', async (_, editing, stored, expected, shown) => {
     const values = new Map(stored ? [['share', stored]] : []);
     const row = yesNoRow({ editing, values }, 'May share', 'share', document.createElement('div'));
     document.body.append(row);
-    expect([values.get('share'), row.dataset.state]).toEqual([kept, shown]);
+    expect([values.get('share'), row.dataset.state]).toEqual([expected, shown]);
     await userEvent.click(row.querySelector('button')!);
-    expect(values.get('share')).toBe(kept === 'No' ? 'Yes' : 'No');
+    expect(values.get('share')).toBe(expected === 'No' ? 'Yes' : 'No');
   });
 });
 
@@ -370,7 +384,7 @@ test('what was typed last is taken with the first press, though the popup grows 
   const taken = vi.fn();
   class Names extends EntryPopup {
     readonly box = this.add(new VeltoTextBox(settings()));
-    protected override take = () => taken(this.box.value);
+    protected override submit = () => taken(this.box.value);
   }
   const popup = new Names('Names');
   popup.show();
@@ -408,18 +422,18 @@ describe('group boxes', () => {
   const box = (label: string, more = {}) => new VeltoGroupBox({ label, content: document.createElement('p'), ...more });
 
   test('opening one tells its form and then the maps', async () => {
-    const told: string[] = [];
-    Object.assign(window, { refreshMap: () => told.push('map'), refreshBipolarMap: () => told.push('route') });
+    const calls: string[] = [];
+    Object.assign(window, { refreshMap: () => calls.push('map'), refreshBipolarMap: () => calls.push('route') });
     const owner = {
       allowsGroupSelection: true,
-      updateGroupSubForm: (label: string) => told.push(label),
-      closeGroupSubForm: () => told.push('closed'),
+      updateGroupSubForm: (label: string) => calls.push(label),
+      closeGroupSubForm: () => calls.push('closed'),
     };
     const { element } = box('Delivery', { subForm: true, owner });
     document.body.append(element);
     await userEvent.click(element.querySelector('button')!);
     await userEvent.click(element.querySelector('button')!);
-    expect(told).toEqual(['Delivery', 'map', 'route', 'closed']);
+    expect(calls).toEqual(['Delivery', 'map', 'route', 'closed']);
   });
 
   test.each([

@@ -3,7 +3,7 @@ import { plainPophelpAnswer, type PophelpRow } from '../../contract/index.ts';
 import { InputField, type FieldSettings } from './field.ts';
 import { MVeltoPopHelp } from './lookup-popups.ts';
 
-/** The JSON of a list: the device's copy, else the server's file. The empty text when there is none to be had. */
+/** Returns the JSON of a list: the device's copy, else the server's file. After a failure, the text is empty. */
 export async function loadScopeDataList(listName: string, isShared = false): Promise<string> {
   try {
     const { readScopeFile } = await import('../../offline/index.ts');
@@ -18,8 +18,8 @@ export async function loadScopeDataList(listName: string, isShared = false): Pro
  * Number of options from which a list opens in a popup with a search box. The device's own list would be slow to open
  * and long to read.
  */
-const longList = 100;
-const opening = ['Enter', ' ', 'ArrowDown', 'ArrowUp'];
+const longListLength = 100;
+const openingKeys = ['Enter', ' ', 'ArrowDown', 'ArrowUp'];
 
 /** Display texts with their ids. Two options may have the same text. */
 export type ListOptions = Iterable<readonly [text: string, id: string]>;
@@ -44,7 +44,7 @@ export class ListField extends InputField<HTMLSelectElement, ListSettings> {
     super.refresh();
     const { value, fieldId } = this;
     const { host } = this.settings;
-    // The list knows how the value is spelled.
+    // The list has found the value without regard to letter case. The editor gets the spelling of the option.
     if (value && value !== host.getValue(fieldId)) host.setValue(fieldId, value);
   }
 
@@ -52,12 +52,12 @@ export class ListField extends InputField<HTMLSelectElement, ListSettings> {
     return this.control.value;
   }
 
-  /** A value that is on no list shows as none, so that nobody takes the first option for it. */
+  /** A value that is no option shows as an empty one. Otherwise the browser would show the first option. */
   protected override show(value: string): void {
     const { control, fieldId } = this;
     const options = [...(this.settings.options ?? [])];
     const chosen = options.findIndex(([, id]) => equalsIgnoreCase(id, checkNull(value)));
-    const isLong = options.length > longList;
+    const isLong = options.length > longListLength;
     if (isLong) for (const name of ['mousedown', 'keydown']) control.addEventListener(name, this);
     const shown = isLong ? options.slice(chosen, chosen + 1) : options;
     if (chosen < 0) shown.unshift(['', '']);
@@ -67,7 +67,7 @@ export class ListField extends InputField<HTMLSelectElement, ListSettings> {
   }
 
   override handleEvent(event: Event): void {
-    if (event.type === 'mousedown' || opening.includes((event as KeyboardEvent).key)) {
+    if (event.type === 'mousedown' || openingKeys.includes((event as KeyboardEvent).key)) {
       event.preventDefault();
       this.openPopup();
     } else if (event.type !== 'keydown') super.handleEvent(event);
@@ -76,7 +76,10 @@ export class ListField extends InputField<HTMLSelectElement, ListSettings> {
   private openPopup(): void {
     const { label: title, options = [] } = this.settings;
     const rows = Array.from(options, ([text, id]) => ({ id, text }));
-    const done = ([row]: PophelpRow[]) => row && this.enter(row.id!);
-    new MVeltoPopHelp({ ...plainPophelpAnswer, rows }, { title, value: this.value, columns: ['text'], done }).show();
+    const onChosen = ([row]: PophelpRow[]) => row && this.enter(row.id!);
+    new MVeltoPopHelp(
+      { ...plainPophelpAnswer, rows },
+      { title, value: this.value, columns: ['text'], onChosen },
+    ).show();
   }
 }

@@ -6,7 +6,7 @@ import { MultiSelectGridPopup, MVeltoPopHelp } from './lookup-popups.ts';
 import { drawRecord, valueOfRow } from './lookup-records.ts';
 import {
   PophelpSuggestOracle,
-  recordsMeant,
+  recordsNamedBy,
   suggestionsOf,
   type LookupQuery,
   type PophelpSuggestions,
@@ -19,21 +19,32 @@ export interface LookupSettings extends TextSettings {
   /** Request that searches the server for the typed text; not needed with a data model. */
   query?(typed: string): LookupQuery;
   /**
-   * Loads the lookup's whole list. `renewed` gets the newer list when the server has changed it. Not needed with a data
-   * model.
+   * Loads the look-up's whole list. `onNewList` gets the newer list when the server has changed it. Not needed with a
+   * data model.
    */
-  list?(renewed: (answer: PophelpAnswer) => void): Promise<PophelpAnswer>;
+  list?(onNewList: (answer: PophelpAnswer) => void): Promise<PophelpAnswer>;
   /** The list is short enough to be searched for the typed text, too. */
   isListSearched?: boolean;
+  /**
+   * A typed text is an error while it cannot be looked up. Meant for filters, whose values are not checked later. In
+   * other fields, such a text counts as a code.
+   */
+  isAlwaysLookedUp?: boolean;
 }
 
-/** A text box that finds its value among the records of a lookup. */
+/** Returns the error message for a typed text whose list cannot be reached. */
+export const unreachedListText = (typed: string): string =>
+  `The list cannot be reached now, so nothing was found for "${typed}". Please try again.`;
+
+/** A text box that finds its value among the records of a look-up. */
 export class LookupField extends VeltoTextBox<LookupSettings> {
-  private source: PophelpSuggestOracle | undefined;
+  private storedOracle: PophelpSuggestOracle | undefined;
   private opening: Promise<void> | undefined;
-  private whole: Promise<PophelpAnswer> | undefined;
-  /** The text that was looked up last, and why it is no value. */
+  private wholeList: Promise<PophelpAnswer> | undefined;
+  /** The text that was looked up last, and its error message if it is no value. */
   private lookedUp = { text: '', fault: '' };
+  /** The list could not be reached for that text. It is looked up again when the user leaves the field once more. */
+  private isUnanswered = false;
 
   constructor(settings: LookupSettings) {
     super(settings);
@@ -43,7 +54,7 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
     if (hasModel || settings.query || settings.isListSearched) {
       control.setAttribute('role', 'combobox');
       control.setAttribute('aria-expanded', 'false');
-      control.addEventListener('focus', () => this.offer(), { once: true });
+      control.addEventListener('focus', () => this.createSuggestBox(), { once: true });
     }
     if (!hasModel && !settings.list) return;
     const button = document.createElement('button');
@@ -62,10 +73,10 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
   private get oracle(): PophelpSuggestOracle {
     const { definition, host } = this.settings;
     const row = this.fieldId.replace(/[^.]*$/, '');
-    return (this.source ??= new PophelpSuggestOracle(definition, (field) => host.getValue(row + field)));
+    return (this.storedOracle ??= new PophelpSuggestOracle(definition, (field) => host.getValue(row + field)));
   }
 
-  /** A second press while the first one is at work opens no second list. */
+  /** Opens the list. A second press while it loads opens no second list. */
   private openList(): Promise<void> {
     return (this.opening ??= this.findList().finally(() => (this.opening = undefined)));
   }
@@ -75,22 +86,22 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
     const { definition } = this.settings;
     const isSearched =
       definition?.sqlStr === '?' && this.control.value.length >= PophelpMetadata.searchLength(definition);
-    // Give the search that is running, and the closing keyboard, time to finish.
+    // The search that is running, and the closing keyboard, need time to finish.
     if (isSearched) await new Promise((resolve) => setTimeout(resolve, 500));
     try {
       let popup: MVeltoPopHelp | undefined;
-      const renewed = (news: PophelpAnswer) => popup?.renew(news);
-      const answer = (await whileBusy(() => this.oracle.readModel())) ?? (await this.settings.list!(renewed));
-      const done = (records: PophelpRow[], others: string[]) => {
+      const onNewList = (news: PophelpAnswer) => popup?.renew(news);
+      const answer = (await whileBusy(() => this.oracle.readModel())) ?? (await this.settings.list!(onNewList));
+      const onChosen = (records: PophelpRow[], unlistedValues: string[]) => {
         // The list returns the complete selection, so the tokens are replaced.
         if (answer.multiple && this.tokens) this.tokens.value = '';
-        this.choose(records, answer, answer.multiple ? others : []);
+        this.choose(records, answer, answer.multiple ? unlistedValues : []);
       };
       const Popup = answer.multiple && !bringsKeyboard() ? MultiSelectGridPopup : MVeltoPopHelp;
       popup = new Popup(answer, {
         title: this.settings.label,
         value: this.value.replaceAll(this.separator, ','),
-        done,
+        onChosen,
       });
       // Keyboard users continue in the field.
       if (!bringsKeyboard()) popup.events.on('hide', () => setTimeout(() => this.control.focus()));
@@ -104,16 +115,16 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
     return this.settings.separator || ',';
   }
 
-  private choose(records: PophelpRow[], answer: PophelpAnswer, others: string[] = []): void {
-    // In a single selection, nothing chosen means: keep the old value.
+  private choose(records: PophelpRow[], answer: PophelpAnswer, unlistedValues: string[] = []): void {
+    // In a single selection, the old value stays if the user has chosen no record.
     if (!records[0] && !answer.multiple) return;
     if (records[0]) this.settings.host.recordPicked?.(this.fieldId, records[0]);
-    const text = [...others, ...records.map((record) => valueOfRow(record, answer))].join(this.separator);
+    const text = [...unlistedValues, ...records.map((record) => valueOfRow(record, answer))].join(this.separator);
     this.lookedUp = { text, fault: '' };
     this.enter(text);
   }
 
-  // Lookup of a text that was typed and not picked
+  // Look-up of a text that was typed and not picked
 
   private get typed(): string {
     return this.control.value.trim();
@@ -130,36 +141,40 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
   override commit(): void {
     const { committed, settings, tokens, typed } = this;
     const { findRecord } = settings.host;
-    const isSettled = tokens ? false : this.value === committed;
-    if (!findRecord || !typed || isSettled || typed === this.lookedUp.text) return super.commit();
+    const isSettled = typed === this.lookedUp.text || (!tokens && this.value === committed);
+    if (!findRecord || !typed || (isSettled && !this.isUnanswered)) return super.commit();
+    this.isUnanswered = false;
     this.lookedUp = { text: typed, fault: '' };
     const [, rowId = '', name = ''] = this.fieldId.split('.');
     if (!tokens) {
-      this.keep();
+      this.storeValue();
       return findRecord(name, rowId, (signal) => this.findRecord(typed, signal));
     }
-    // The next one can be typed meanwhile.
+    // The user can type the next text meanwhile.
     tokens.add(typed);
     this.show('');
-    this.keep();
+    this.storeValue();
     for (const text of typed.split(this.separator).map((part) => part.trim()))
       if (text) findRecord(name, rowId, (signal) => this.findToken(text, signal));
   }
 
   /**
-   * Finds the record that a text means, or the fault when there is none or several. Without a lookup, it gives neither.
+   * Finds the record that a text means. `fault` is the error message if there is none, or several. A field without a
+   * look-up has neither.
    */
   private async lookUp(
     typed: string,
     signal: AbortSignal,
   ): Promise<{ record?: PophelpRow; value: string; fault: string }> {
     this.control.ariaBusy = 'true';
-    const found = await this.findFitting(typed, signal).catch(() => null);
+    const suggestions = await this.findFitting(typed, signal).catch(() => undefined);
     this.control.ariaBusy = null;
-    if (!found) return { value: typed, fault: '' };
-    const [record, ...more] = recordsMeant(found, typed);
-    const value = record ? valueOfRow(record, found.answer) : typed;
-    const isClear = record && more.every((other) => valueOfRow(other, found.answer) === value);
+    if (suggestions === undefined && this.settings.isAlwaysLookedUp)
+      return { value: typed, fault: unreachedListText(typed) };
+    if (!suggestions) return { value: typed, fault: '' };
+    const [record, ...otherRecords] = recordsNamedBy(suggestions, typed);
+    const value = record ? valueOfRow(record, suggestions.answer) : typed;
+    const isClear = record && otherRecords.every((other) => valueOfRow(other, suggestions.answer) === value);
     const words = record ? 'Several records match' : 'No record matches';
     return { record, value, fault: isClear ? '' : `${words} "${typed}". Please choose from the list.` };
   }
@@ -168,12 +183,12 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
     const { fault, record, value } = await this.lookUp(typed, signal);
     // The user has gone on typing there: the new text is looked up when he leaves the field again.
     if (!this.disposed && this.typed !== typed) return false;
-    if (fault) return this.refuse(typed, fault);
+    if (fault) return this.showFault(typed, fault);
     if (record) {
       this.settings.host.recordPicked?.(this.fieldId, record);
       this.lookedUp = { text: value, fault: '' };
       this.show(value);
-      this.keep();
+      this.storeValue();
     }
     this.committed = this.value;
     return true;
@@ -184,25 +199,26 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
     const { fault, value } = await this.lookUp(typed, signal);
     const texts = this.value.split(this.separator);
     const at = texts.indexOf(typed);
-    // The user has taken it away.
+    // The user has removed the text meanwhile.
     if (at < 0) return false;
     const others = texts.filter((_, index) => index !== at);
     this.tokens!.value = (fault || others.includes(value) ? others : texts.with(at, value)).join(this.separator);
     if (fault && !this.typed) this.show(typed);
-    this.keep();
-    if (fault) return this.refuse(typed, fault);
+    this.storeValue();
+    if (fault) return this.showFault(typed, fault);
     this.committed = this.value;
     return true;
   }
 
-  private refuse(typed: string, fault: string): false {
+  private showFault(typed: string, fault: string): false {
     this.lookedUp = { text: typed, fault };
+    this.isUnanswered = fault === unreachedListText(typed);
     this.error = fault;
     this.settings.host.setFault?.(this.fieldId, fault);
     return false;
   }
 
-  /** Finds the records that fit a text; null for a field without a lookup. */
+  /** Finds the records that fit a text. Null for a field without a look-up. */
   private async findFitting(typed: string, signal: AbortSignal): Promise<PophelpSuggestions | null> {
     const { definition, isListSearched, list, query } = this.settings;
     const isAsked = Boolean(definition?.dataModelName || query) && !isListSearched;
@@ -212,12 +228,12 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
 
   /** Searches the whole list, which is loaded once. After a failure, the next letter loads it again. */
   private async searchList(typed: string): Promise<PophelpSuggestions> {
-    this.whole ??= this.settings.list!(() => {});
-    this.whole.catch(() => (this.whole = undefined));
-    return suggestionsOf(await this.whole, typed);
+    this.wholeList ??= this.settings.list!(() => {});
+    this.wholeList.catch(() => (this.wholeList = undefined));
+    return suggestionsOf(await this.wholeList, typed);
   }
 
-  private offer(): void {
+  private createSuggestBox(): void {
     const { definition, query, isListSearched } = this.settings;
     let shown: PophelpSuggestions;
     const find = (typed: string, signal: AbortSignal) =>
@@ -233,7 +249,7 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
       },
       draw: (record) => drawRecord(record, shown.answer, shown.columns),
       pick: (record) => this.choose([record], shown.answer),
-      isOneMeant: !findRecord,
+      picksOnlyOption: !findRecord,
       leadsOn: findRecord !== undefined,
     });
     this.onDispose(() => box.dispose());

@@ -6,19 +6,23 @@ import {
   drawRecord,
   getDisplayLabelForPophelp,
   matchingRows,
-  tellingColumns,
+  shownColumnsOf,
   valueOfRow,
-  type TellingColumns,
+  type ShownColumns,
 } from './lookup-records.ts';
 import { VirtualList } from './virtual-list.ts';
 
-/** Whether a record is among the values that a field holds, separated by commas. */
+/**
+ * Whether a record with the value `match` is among the values of a field, `source`, which commas separate. `feedValue`
+ * holds all texts of the record, "C1-Albion" for instance. If the first column goes into the field, a single value must
+ * be the text before the dash, otherwise any part.
+ */
 export function matchWithCSV(source: string | null, match: string, feedValue: string, defaultCol = 1): boolean {
   if (!source || source === 'undefined') return false;
-  const wanted = match.trim();
-  if (source.includes(',')) return source.split(',').some((part) => checkNull(part) === wanted);
+  const recordValue = match.trim();
+  if (source.includes(',')) return source.split(',').some((part) => checkNull(part) === recordValue);
   const value = source.trim();
-  if (value !== wanted) return false;
+  if (value !== recordValue) return false;
   if (!feedValue.includes('-') || value.includes('-')) return true;
   const parts = feedValue.split('-').map((part) => part.trim());
   return defaultCol <= 1 ? parts[0] === value : parts.includes(value);
@@ -27,13 +31,14 @@ export function matchWithCSV(source: string | null, match: string, feedValue: st
 export interface LookupListSettings {
   /** Values that the field holds, separated by commas. */
   value?: string;
-  columns?: TellingColumns;
-  /** One cell a column, under titles. */
+  columns?: ShownColumns;
+  /** Shows a table, with a cell for each column under its title. */
   table?: boolean;
-  /** The user has chosen. */
-  done(): void;
+  /** Called when the choice is complete. `LookupList.selected` has the records. */
+  onChosen(): void;
 }
 
+/** Number of rows by which a key moves through the list. */
 const steps: Record<string, number> = {
   ArrowDown: 1,
   ArrowUp: -1,
@@ -42,9 +47,9 @@ const steps: Record<string, number> = {
   End: Infinity,
   Home: -Infinity,
 };
-let lists = 0;
+let listCount = 0;
 
-/** Records to choose from, one or several, with a search box. */
+/** The records of a look-up with a search box. The user chooses one or several. */
 export class LookupList extends Widget {
   readonly selected = new Set<PophelpRow>();
   private readonly box = h('input', {
@@ -56,13 +61,13 @@ export class LookupList extends Widget {
     autocomplete: 'off',
     dir: 'auto',
   });
-  private readonly all = h('input', { type: 'checkbox', id: 'MVeltoPopHelp_selectAll' });
+  private readonly selectAllBox = h('input', { type: 'checkbox', id: 'MVeltoPopHelp_selectAll' });
   private readonly note = h('p', { class: 'lookupNote', role: 'status' });
-  private readonly id = `lookupList${++lists}`;
+  private readonly id = `lookupList${++listCount}`;
   private readonly list = new VirtualList<PophelpRow>((row, index) => this.drawRow(row, index));
-  private readonly columns: TellingColumns;
+  private readonly columns: ShownColumns;
   /** Values of all records that the list has shown, also before it was renewed. */
-  private readonly listed = new Set<string>();
+  private readonly everListed = new Set<string>();
   private rows: readonly PophelpRow[] = [];
   /** Index of the record that the arrow keys have reached; -1 for none. */
   private current = -1;
@@ -72,8 +77,8 @@ export class LookupList extends Widget {
     private readonly settings: LookupListSettings,
   ) {
     super(h('div', { class: settings.table ? 'lookupList lookupTable' : 'lookupList' }));
-    this.columns = settings.columns ?? (settings.table ? Object.keys(answer.rows[0] ?? {}) : tellingColumns(answer));
-    this.take(answer.rows);
+    this.columns = settings.columns ?? (settings.table ? Object.keys(answer.rows[0] ?? {}) : shownColumnsOf(answer));
+    this.setRows(answer.rows);
     const { element: rows } = this.list;
     const ariaMultiSelectable = String(answer.multiple);
     Object.assign(rows, {
@@ -84,14 +89,14 @@ export class LookupList extends Widget {
       ariaMultiSelectable,
     });
     this.element.append(h('div', { class: 'lookupSearch' }, this.box));
-    if (answer.multiple) this.element.append(h('label', { class: 'popHelpLabel' }, this.all, 'Select All'));
+    if (answer.multiple) this.element.append(h('label', { class: 'popHelpLabel' }, this.selectAllBox, 'Select All'));
     if (settings.table) this.element.append(this.drawTitles());
     this.element.append(this.note, rows);
-    for (const row of answer.rows) if (this.isHeld(row)) this.selected.add(row);
+    for (const row of answer.rows) if (this.isInField(row)) this.selected.add(row);
     this.box.addEventListener('input', () => this.search());
     this.box.addEventListener('keydown', (event) => this.onSearchKey(event));
     rows.addEventListener('keydown', (event) => this.onKey(event));
-    this.all.addEventListener('change', () => this.selectAll(this.all.checked));
+    this.selectAllBox.addEventListener('change', () => this.selectAll(this.selectAllBox.checked));
   }
 
   /** Fills the list. Call it when the list is in the page. */
@@ -107,30 +112,32 @@ export class LookupList extends Widget {
     this.list.redraw();
   }
 
-  /** Replaces the records with newer ones of the server. Chosen records stay chosen. */
+  /** Replaces the records with the server's current ones. Chosen records stay chosen. */
   renew(rows: readonly PophelpRow[]): void {
-    const known = new Map(this.rows.map((row) => [JSON.stringify(row), row]));
-    this.take(rows.map((row) => known.get(JSON.stringify(row)) ?? row));
+    const earlierRows = new Map(this.rows.map((row) => [JSON.stringify(row), row]));
+    this.setRows(rows.map((row) => earlierRows.get(JSON.stringify(row)) ?? row));
     this.list.update(this.find());
     this.showSelection();
   }
 
-  /** Values of the field that are not in this list. They must survive a new selection. */
-  get others(): string[] {
-    const held = (this.settings.value ?? '').split(',').map(checkNull);
-    return held.filter((value) => value && !this.listed.has(value));
+  /** Values of the field that were never in this list. They stay in the field when the user chooses records. */
+  get unlistedValues(): string[] {
+    const values = (this.settings.value ?? '').split(',').map(checkNull);
+    return values.filter((value) => value && !this.everListed.has(value));
   }
 
-  private take(rows: readonly PophelpRow[]): void {
+  private setRows(rows: readonly PophelpRow[]): void {
     this.rows = rows;
-    for (const row of rows) this.listed.add(checkNull(valueOfRow(row, this.answer)));
+    for (const row of rows) this.everListed.add(checkNull(valueOfRow(row, this.answer)));
   }
 
-  private isHeld(row: PophelpRow): boolean {
-    const { value: held } = this.settings;
-    if (!held) return false;
+  private isInField(row: PophelpRow): boolean {
+    const { value: fieldValue } = this.settings;
+    if (!fieldValue) return false;
     const value = valueOfRow(row, this.answer);
-    return value === held || matchWithCSV(held, value, Object.values(row).join('-'), this.answer.defaultCol);
+    return (
+      value === fieldValue || matchWithCSV(fieldValue, value, Object.values(row).join('-'), this.answer.defaultCol)
+    );
   }
 
   private find(): readonly PophelpRow[] {
@@ -164,7 +171,7 @@ export class LookupList extends Widget {
         'aria-selected': String(checked),
         'aria-posinset': index + 1,
         'aria-setsize': this.list.items.length,
-        onclick: () => this.pick(row),
+        onclick: () => this.onTap(row),
       },
       h('input', { type, checked, inert: true }),
       ...texts,
@@ -172,9 +179,9 @@ export class LookupList extends Widget {
   }
 
   /** In a single selection one tap chooses and closes the list. */
-  private pick(row: PophelpRow): void {
+  private onTap(row: PophelpRow): void {
     this.onCheckBoxSelected(row);
-    if (!this.answer.multiple) this.settings.done();
+    if (!this.answer.multiple) this.settings.onChosen();
   }
 
   /** In a single selection the new record replaces the old one; in a multiple one a tap toggles. */
@@ -198,8 +205,8 @@ export class LookupList extends Widget {
     const { items } = this.list;
     const chosen = items.filter((row) => this.selected.has(row)).length;
     this.note.textContent = items.length ? '' : 'Nothing found';
-    this.all.checked = chosen > 0 && chosen === items.length;
-    this.all.indeterminate = chosen > 0 && chosen < items.length;
+    this.selectAllBox.checked = chosen > 0 && chosen === items.length;
+    this.selectAllBox.indeterminate = chosen > 0 && chosen < items.length;
     this.list.redraw();
     this.list.element.setAttribute('aria-activedescendant', this.current < 0 ? '' : `${this.id}.${this.current}`);
   }
@@ -240,6 +247,6 @@ export class LookupList extends Widget {
 
   private finish(row?: PophelpRow): void {
     if (row && !this.selected.has(row)) this.onCheckBoxSelected(row);
-    this.settings.done();
+    this.settings.onChosen();
   }
 }

@@ -3,11 +3,11 @@ import { dataModelFile, readPophelpAnswer, type PophelpAnswer, type PophelpMetad
 
 interface ReadModel {
   answer: Promise<PophelpAnswer>;
-  /** A model can expire over night. */
+  /** Day on which the model was read. On another day, it may have expired. */
   day: string;
 }
 
-/** Data models that lookups have read, by their name and the settings with which they were read. */
+/** Data models that look-ups have read, by their name and the settings with which they were read. */
 const models = perSession(() => new Map<string, ReadModel>());
 let isListening = false;
 
@@ -22,8 +22,8 @@ export async function readLookupModel(definition: PophelpMetadata): Promise<Poph
   isListening = true;
   const key = keyOf(name, definition);
   const day = new Date().toDateString();
-  const known = models().get(key);
-  if (known && (known.day === day || checkValidity(name))) return known.answer;
+  const readModel = models().get(key);
+  if (readModel && (readModel.day === day || checkValidity(name))) return readModel.answer;
   const answer = getDataModelData(name).then((text) => readPophelpAnswer(text, definition));
   models().set(key, { answer, day });
   answer.catch(() => models().delete(key));

@@ -3,19 +3,19 @@ import type { PophelpAnswer, PophelpRow } from '../../contract/index.ts';
 import { h, icon } from '../../kit/index.ts';
 import { EntryPopup } from './entry-popup.ts';
 import { LookupList } from './lookup-list.ts';
-import type { TellingColumns } from './lookup-records.ts';
+import type { ShownColumns } from './lookup-records.ts';
 
 export interface PophelpSettings {
   title?: string;
   /** Values that the field holds, separated by commas. */
   value?: string;
-  /** Columns to show, where the list doesn't choose them by what they hold. */
-  columns?: TellingColumns;
-  /** Gets the chosen records. `others` are values of the field that are not in the list. */
-  done(records: PophelpRow[], others: string[]): void;
+  /** Columns to show. By default, `shownColumnsOf` chooses them. */
+  columns?: ShownColumns;
+  /** Gets the chosen records, and the values of the field that are not in the list. */
+  onChosen(records: PophelpRow[], unlistedValues: string[]): void;
 }
 
-/** The list of a lookup: records to choose from, with a search box. */
+/** Popup with the records of a look-up, which the system also calls "pophelp". */
 export class MVeltoPopHelp extends EntryPopup {
   protected readonly list: LookupList;
 
@@ -26,7 +26,7 @@ export class MVeltoPopHelp extends EntryPopup {
   ) {
     super(answer.title || settings.title || 'Choose');
     const { value, columns } = settings;
-    this.list = this.add(new LookupList(answer, { value, columns, table, done: () => this.finish() }));
+    this.list = this.add(new LookupList(answer, { value, columns, table, onChosen: () => this.finish() }));
   }
 
   override show(): void {
@@ -39,12 +39,12 @@ export class MVeltoPopHelp extends EntryPopup {
     if (this.isShowing) this.list.renew(rows);
   }
 
-  protected override take(): void {
-    this.settings.done([...this.list.selected], this.list.others);
+  protected override submit(): void {
+    this.settings.onChosen([...this.list.selected], this.list.unlistedValues);
   }
 }
 
-/** The list of a lookup as a table with a cell for each column, for wide screens. */
+/** Popup with the records of a look-up in a table, for wide screens. */
 export class MultiSelectGridPopup extends MVeltoPopHelp {
   constructor(answer: PophelpAnswer, settings: PophelpSettings) {
     super(answer, settings, true);

@@ -2,20 +2,20 @@ import type { PophelpAnswer, PophelpRow } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
 import { suiteAddress } from '../../net/index.ts';
 
-/** Columns that are shown and searched. The first one holds the name. */
-export type TellingColumns = readonly string[];
+/** Columns of a look-up that are shown and searched. The first one holds the name of the record. */
+export type ShownColumns = readonly string[];
 
-/** How many records are looked at to judge a column. */
+/** Number of records by which a column is judged. */
 const sampleSize = 100;
-const most = 4;
+const maximalColumns = 4;
 
 const isCode = (text: string) => /^[\p{Lu}\d._/-]+$/u.test(text);
-/** Values that nobody looks for: flags, short codes, web and mail addresses. */
-const isHidden = (text: string) =>
+/** Whether a value does not help to find a record: flags, short codes, web and mail addresses. */
+const isUnhelpful = (text: string) =>
   text.length < 3 || /^(true|false|null|yes|no)$/i.test(text) || /^\S*(:\/\/|@|www\.)\S*$/.test(text);
 
-/** Chooses the columns to show: the name first, then the code that goes into the field, then others that help. */
-export function tellingColumns({ rows, defaultCol, thumbImageCol }: PophelpAnswer): TellingColumns {
+/** Chooses the columns to show: the name, the column that goes into the field, and others that tell records apart. */
+export function shownColumnsOf({ rows, defaultCol, thumbImageCol }: PophelpAnswer): ShownColumns {
   const columns = Object.keys(rows[0] ?? {});
   const value = columns[defaultCol - 1] ?? '';
   const sample = rows.slice(0, sampleSize);
@@ -26,18 +26,18 @@ export function tellingColumns({ rows, defaultCol, thumbImageCol }: PophelpAnswe
     const texts = textsOf(column);
     // Mostly empty columns, and those with one value everywhere, do not help to tell records apart.
     const isSame = texts.length > 2 && texts.every((text) => text === texts[0]);
-    return texts.length * 2 > sample.length && !isSame && !isMostly(texts, isHidden);
+    return texts.length * 2 > sample.length && !isSame && !isMostly(texts, isUnhelpful);
   });
   const isNamed = !isMostly(textsOf(value), isCode);
   const name = isNamed ? value : others.find((column) => !isMostly(textsOf(column), isCode));
-  return [...new Set([name ?? value, value, ...others])].slice(0, most);
+  return [...new Set([name ?? value, value, ...others])].slice(0, maximalColumns);
 }
 
-/** Text of the column that goes into the field. */
+/** Returns the text that goes into the field when the record is chosen. `defaultCol` counts from 1. */
 export const valueOfRow = (row: PophelpRow, { defaultCol }: Pick<PophelpAnswer, 'defaultCol'>): string =>
   Object.values(row)[defaultCol - 1] ?? '';
 
-/** Keeps the items whose text contains every typed word. `textOf` gives it in small letters. */
+/** Returns the items whose text contains every typed word. `textOf` returns that text in lower case. */
 function containing<T>(items: readonly T[], typed: string, textOf: (item: T) => string): T[] {
   const words = typed.toLowerCase().split(/\s+/);
   return items.filter((item) => {
@@ -48,12 +48,12 @@ function containing<T>(items: readonly T[], typed: string, textOf: (item: T) => 
 export const matching = <T>(items: readonly T[], typed: string, textOf: (item: T) => string): T[] =>
   containing(items, typed, (item) => textOf(item).toLowerCase());
 
-/** Search texts of records, in small letters. For a long list they would take long to be written with each key. */
+/** Search texts of records, in lower case. Building them again with each typed letter would be slow for a long list. */
 const searchTexts = new WeakMap<PophelpRow, { columns: string; text: string }>();
 
-function searchTextOf(row: PophelpRow, columns: TellingColumns, key: string): string {
-  const known = searchTexts.get(row);
-  if (known?.columns === key) return known.text;
+function searchTextOf(row: PophelpRow, columns: ShownColumns, key: string): string {
+  const stored = searchTexts.get(row);
+  if (stored?.columns === key) return stored.text;
   const text = `\n${columns.map((column) => row[column]).join('\n')}`.toLowerCase();
   searchTexts.set(row, { columns: key, text });
   return text;
@@ -63,24 +63,20 @@ function searchTextOf(row: PophelpRow, columns: TellingColumns, key: string): st
  * Finds the records that contain the typed text: first those with a column that begins with it, then those with a word
  * that does.
  */
-export function matchingRows(
-  rows: readonly PophelpRow[],
-  typed: string,
-  columns: TellingColumns,
-): readonly PophelpRow[] {
-  const wanted = typed.trim().toLowerCase();
-  if (!wanted) return rows;
+export function matchingRows(rows: readonly PophelpRow[], typed: string, columns: ShownColumns): readonly PophelpRow[] {
+  const searchText = typed.trim().toLowerCase();
+  if (!searchText) return rows;
   const key = columns.join();
   const textOf = (row: PophelpRow) => searchTextOf(row, columns, key);
   const ranks: PophelpRow[][] = [[], [], []];
-  for (const row of containing(rows, wanted, textOf)) {
+  for (const row of containing(rows, searchText, textOf)) {
     const text = textOf(row);
-    ranks[text.includes(`\n${wanted}`) ? 0 : text.includes(` ${wanted}`) ? 1 : 2]!.push(row);
+    ranks[text.includes(`\n${searchText}`) ? 0 : text.includes(` ${searchText}`) ? 1 : 2]!.push(row);
   }
   return ranks.flat();
 }
 
-/** Picture of a record, where its lookup has some. */
+/** Returns the picture of a record, if its look-up has pictures. */
 function thumbnailOf(row: PophelpRow, { thumbImageCol, thumbAltCol }: PophelpAnswer): HTMLElement[] {
   const address = row[thumbImageCol];
   if (!address) return [];
@@ -88,8 +84,8 @@ function thumbnailOf(row: PophelpRow, { thumbImageCol, thumbAltCol }: PophelpAns
   return [h('img', { class: 'velto-suggestBoxPopupImage', src: suiteAddress(address), alt, loading: 'lazy' })];
 }
 
-/** A record in two lines. */
-export function drawRecord(row: PophelpRow, answer: PophelpAnswer, columns: TellingColumns): HTMLElement[] {
+/** Draws a record in two lines: its name, and its other columns. */
+export function drawRecord(row: PophelpRow, answer: PophelpAnswer, columns: ShownColumns): HTMLElement[] {
   const [name = '', ...others] = columns.map((column) => row[column] ?? '');
   const texts = [h('span', { class: 'velto-SuggestBoxValue' }, name || valueOfRow(row, answer))];
   if (columns.length > 1) texts.push(h('span', { class: 'recordDetail' }, others.filter(Boolean).join(' · ') || ' '));

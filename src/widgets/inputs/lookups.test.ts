@@ -104,7 +104,7 @@ describe('a text that is typed and left', () => {
     const { box, field } = show({ query }, host);
     await userEvent.type(box, typed);
     await userEvent.tab();
-    return { isValue: await finding[0], value: host.get('Detail1.1.cust_code'), told: field.fault };
+    return { isValue: await finding[0], value: host.get('Detail1.1.cust_code'), fault: field.fault };
   };
 
   test.each([
@@ -113,8 +113,8 @@ describe('a text that is typed and left', () => {
     ['a part that one record has', 'albi', 'C1001', ''],
     ['a part that several have', 'market', 'market', 'Several records match "market". Please choose from the list.'],
     ['nothing known', 'xyz', 'xyz', 'No record matches "xyz". Please choose from the list.'],
-  ])('stands for a record: %s', async (_, typed, value, told) => {
-    expect(await leave(typed)).toEqual({ isValue: !told, value, told });
+  ])('stands for a record: %s', async (_, typed, value, fault) => {
+    expect(await leave(typed)).toEqual({ isValue: !fault, value, fault });
   });
 
   test('stands for the record with just this code, where longer ones begin with it', async () => {
@@ -122,7 +122,7 @@ describe('a text that is typed and left', () => {
     const [first] = recordsOf(company, 'customer');
     company.records.set('customer', [...recordsOf(company, 'customer'), structuredClone(first!)]);
     headOf(recordsOf(company, 'customer').at(-1)!).cust_code = 'C100';
-    expect(await leave('c100')).toMatchObject({ value: 'C100', told: '' });
+    expect(await leave('c100')).toMatchObject({ value: 'C100', fault: '' });
   });
 
   test('joins the others as a record, also while the next one is typed', async () => {
@@ -144,7 +144,7 @@ describe('a text that is typed and left', () => {
 
   test('counts as it is without a network', async () => {
     suite.network = false;
-    expect(await leave('C1004')).toEqual({ isValue: true, value: 'C1004', told: '' });
+    expect(await leave('C1004')).toEqual({ isValue: true, value: 'C1004', fault: '' });
   });
 });
 

@@ -18,9 +18,9 @@ import {
 import { askSuite } from '../../net/index.ts';
 import { userCopy } from '../../storage/index.ts';
 import { readLookupModel } from './lookup-model.ts';
-import { matchingRows, tellingColumns, valueOfRow, type TellingColumns } from './lookup-records.ts';
+import { matchingRows, shownColumnsOf, valueOfRow, type ShownColumns } from './lookup-records.ts';
 
-/** Data with which the server is asked for a field's lookup. */
+/** Data of a request for the records of a field's look-up. */
 export interface PophelpRequest {
   objName: string;
   formNo: string | number;
@@ -29,7 +29,7 @@ export interface PophelpRequest {
   paramXml: string;
   sqlInput?: string;
   editorId?: string;
-  /** Type letter of the object, when its feed asks. */
+  /** Type letter of the object, for a request from its feed. */
   objType?: string;
   /** Key and edit flag of the current record. */
   record?: { pkValue: string; editFlag: string };
@@ -54,11 +54,11 @@ export const autoSearchPath = (request: PophelpRequest, typed: string): string =
     [request.fieldName.toUpperCase()]: typed,
   })}`;
 
-/** Asks for a lookup's whole list and keeps the answer. */
+/** Asks the server for the whole list of a look-up, and caches the answer under `storageKey`. */
 async function fetchList(
   servlet: string,
   request: PophelpRequest,
-  more: Record<string, string | undefined>,
+  furtherParameters: Record<string, string | undefined>,
   storageKey: string,
   quiet = false,
 ): Promise<PophelpAnswer> {
@@ -69,7 +69,7 @@ async function fetchList(
     FIELD_NAME: request.fieldName,
     PARAMXML: request.paramXml,
     dummyInt: dummyInt(),
-    ...more,
+    ...furtherParameters,
     PKVLAUE: request.record?.pkValue,
     EDIT_FLAG: request.record?.editFlag,
   };
@@ -80,32 +80,36 @@ async function fetchList(
 }
 
 /**
- * A lookup's whole list: the cached answer at once, otherwise the server's. A cached one is renewed in the background,
- * and `renewed` gets the new list.
+ * Returns the whole list of a look-up: the cached one, else the server's. A cached one is loaded again in the
+ * background, and `onNewList` gets the new one.
  */
 export async function getMVPopUpXmlString(
   request: PophelpRequest,
   storageKey: string,
-  renewed?: (answer: PophelpAnswer) => void,
+  onNewList?: (answer: PophelpAnswer) => void,
 ): Promise<PophelpAnswer> {
   const { editorId, sqlInput, objType } = request;
   const isHostedEditor = objType === undefined && VeltoGlobal.getInstance().isHostedMode();
   const caller = isHostedEditor ? undefined : 'GWT_WIZARD_EDITOR';
-  const more = { EDITOR_ID: editorId, CALL_FROM: caller, SQL_INPUT: sqlInput, OBJ_TYPE: objType };
-  const ask = (quiet?: boolean) => fetchList('RIAWizardHandlerServlet', request, more, storageKey, quiet);
-  const kept = checkNull(await userCopy(storageKey).read());
-  if (!kept) return ask();
-  ask(true).then(renewed, (error) => debugLog(`${storageKey}: ${messageOf(error)}`));
-  return readPophelpAnswer(kept);
+  const furtherParameters = { EDITOR_ID: editorId, CALL_FROM: caller, SQL_INPUT: sqlInput, OBJ_TYPE: objType };
+  const ask = (quiet?: boolean) => fetchList('RIAWizardHandlerServlet', request, furtherParameters, storageKey, quiet);
+  const cachedText = checkNull(await userCopy(storageKey).read());
+  if (!cachedText) return ask();
+  ask(true).then(onNewList, (error) => debugLog(`${storageKey}: ${messageOf(error)}`));
+  return readPophelpAnswer(cachedText);
 }
 
-/** The list of a report's filter field. It is always asked for: all fields of a report share one storage key. */
+/**
+ * Returns the list of a report's filter field. The cache is not read, because all fields of a report share one storage
+ * key. The caller tells the user of a failure.
+ */
 export const getReportPophelp = (request: PophelpRequest, storageKey: string): Promise<PophelpAnswer> =>
-  fetchList('WebQXTRequestHandlerServlet', { ...request, formNo: 1 }, {}, storageKey);
+  fetchList('WebQXTRequestHandlerServlet', { ...request, formNo: 1 }, {}, storageKey, true);
 
 /**
- * A lookup's filter, `cust_type == :order_type: && sites.indexOf(:site:) > -1` for instance: names are columns of the
- * record, names between colons are fields of the form. A field's value is data, whatever stands in it.
+ * Compiles the filter of a look-up, `cust_type == :order_type: && sites.indexOf(:site:) > -1` for instance. Names are
+ * columns of the record, names between colons are fields of the form. The values of fields are never read as code. They
+ * are put into `form$`.
  */
 export function bindFilter(
   expression: string,
@@ -125,26 +129,29 @@ export interface LookupQuery {
   path: string;
   /** Storage key under which the answer is cached. A cached answer is used first. */
   storageKey: string;
-  /** "S": the server is asked even where an answer is kept. */
+  /** "S": the server is asked even if there is a cached answer. */
   sourceMode?: string;
 }
 
-/** Records to choose from, and how their look-up shows them. */
+/** Records to choose from, with the answer and the columns by which they are drawn. */
 export interface PophelpSuggestions {
   records: readonly PophelpRow[];
   answer: PophelpAnswer;
-  columns: TellingColumns;
+  columns: ShownColumns;
 }
 
-/** Searches the shown columns. `knowsMore`: when none matches, trust the server, which may search hidden ones. */
+/**
+ * Finds the records of an answer that contain the typed text in a shown column. With `knowsMore`, all records count if
+ * none does, because the server has searched and may know further columns.
+ */
 export function suggestionsOf(answer: PophelpAnswer, typed: string, knowsMore = false): PophelpSuggestions {
-  const columns = tellingColumns(answer);
+  const columns = shownColumnsOf(answer);
   const found = matchingRows(answer.rows, typed, columns);
   return { records: knowsMore && !found.length ? answer.rows : found, answer, columns };
 }
 
-/** The records that a typed text may mean: by its code, else by a name, else all that hold it. */
-export function recordsMeant({ answer, columns, records }: PophelpSuggestions, typed: string): readonly PophelpRow[] {
+/** Returns the records that a typed text may mean: those with this code, else those with this name, else all. */
+export function recordsNamedBy({ answer, columns, records }: PophelpSuggestions, typed: string): readonly PophelpRow[] {
   const isTyped = (text = '') => equalsIgnoreCase(text.trim(), typed.trim());
   const byCode = records.filter((record) => isTyped(valueOfRow(record, answer)));
   if (byCode.length) return byCode;
@@ -154,20 +161,20 @@ export function recordsMeant({ answer, columns, records }: PophelpSuggestions, t
 
 const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
-/** Finds the records for what the user types: in a data model of the device, in kept answers, or on the server. */
+/** Finds the records for a typed text: in a data model on the device, in a cached answer, or on the server. */
 export class PophelpSuggestOracle {
-  /** Results by search, kept while the form is open. */
-  private readonly found = new Map<string, PophelpSuggestions>();
-  /** The records that the filter has left, as long as it asks for the same values of the form. */
+  /** Results of the searches since the form was opened, by search key. */
+  private readonly results = new Map<string, PophelpSuggestions>();
+  /** Records of the data model that passed the filter, and the values of the form for which they did. */
   private filtered: { model: PophelpAnswer; values: string; answer: PophelpAnswer } | undefined;
 
   constructor(
     private readonly definition?: PophelpMetadata,
-    /** Value of another field in the row that the lookup belongs to. */
+    /** Value of another field in the row that the look-up belongs to. */
     private readonly valueOfField: (field: string) => string = () => '',
   ) {}
 
-  /** The records of the field's data model that pass its filter; null for a lookup that the server answers. */
+  /** Returns the records of the field's data model that pass its filter, or null if the look-up has no data model. */
   async readModel(): Promise<PophelpAnswer | null> {
     const { definition } = this;
     if (!definition?.dataModelName) return null;
@@ -195,8 +202,8 @@ export class PophelpSuggestOracle {
     if (model) return suggestionsOf(model, typed);
     if (!query) return suggestionsOf({ ...plainPophelpAnswer, rows: [] }, '');
     const searchKey = searchKeyOf(query.path, typed);
-    const found = this.found.get(searchKey) ?? (await this.find(query, typed, signal, isTyping));
-    this.found.set(searchKey, found);
+    const found = this.results.get(searchKey) ?? (await this.find(query, typed, signal, isTyping));
+    this.results.set(searchKey, found);
     return found;
   }
 
@@ -207,8 +214,8 @@ export class PophelpSuggestOracle {
     isTyping: boolean,
   ): Promise<PophelpSuggestions> {
     const { path, storageKey, sourceMode } = query;
-    const kept = equalsIgnoreCase(checkNull(sourceMode), 'S') ? '' : checkNull(await userCopy(storageKey).read());
-    if (kept) return suggestionsOf(readPophelpAnswer(kept, this.definition), typed);
+    const cachedText = equalsIgnoreCase(checkNull(sourceMode), 'S') ? '' : checkNull(await userCopy(storageKey).read());
+    if (cachedText) return suggestionsOf(readPophelpAnswer(cachedText, this.definition), typed);
     if (isTyping) await pause(250);
     signal.throwIfAborted();
     const text = await askSuite({ servlet: path, quiet: true, signal });
@@ -219,13 +226,13 @@ export class PophelpSuggestOracle {
 
   /** Value of `SQL_INPUT` or `PARAMXML` in a request text. */
   static getSqlInputOrParamXml(name: string, requestText: string): string {
-    const wanted = equalsIgnoreCase(name, 'SQL_INPUT') ? 'SQL_INPUT' : 'PARAMXML';
+    const parameter = equalsIgnoreCase(name, 'SQL_INPUT') ? 'SQL_INPUT' : 'PARAMXML';
     try {
-      const part = requestText.split('&').find((text) => text.trim().startsWith(wanted));
+      const part = requestText.split('&').find((text) => text.trim().startsWith(parameter));
       if (!part) return '';
       const text = decodeURIComponent(part);
       const value = text.slice(text.indexOf('=') + 1);
-      const isWhole = wanted === 'SQL_INPUT' || value.includes('<?xml version');
+      const isWhole = parameter === 'SQL_INPUT' || value.includes('<?xml version');
       return isWhole ? value : `<?xml version='1.0'?><Root>${value}</Root>`;
     } catch (error) {
       debugLog(`Exception inside getSqlInputOrParamXml ===> ${messageOf(error)}`);

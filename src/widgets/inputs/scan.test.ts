@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { startSession } from '../../../test/session.ts';
 import { replacePlainAlert } from '../../base/index.ts';
@@ -21,8 +21,8 @@ afterEach(() => {
 
 const lookup = '<INPUT field="item" kind="lookup" table="item" lookupField="item_code" returnField="item_descr"/>';
 
-function start(inputs: string, mode?: 'check') {
-  const input = (scan = new ScanInput(`<SCAN>${inputs}</SCAN>`, mode));
+function start(inputs: string, mode?: 'check', repeats = false) {
+  const input = (scan = new ScanInput(`<SCAN>${inputs}</SCAN>`, mode, repeats));
   document.body.append(input.element);
   const complete = vi.fn();
   input.events.on('complete', complete);
@@ -59,39 +59,63 @@ describe('a sequence of scans', () => {
     ]);
   });
 
-  test('leaves out the whole of a round in which something is not found, and no more', async () => {
-    const input = (scan = new ScanInput(`<SCAN>${lookup}<INPUT field="lot"/></SCAN>`, 'entry', true));
-    document.body.append(input.element);
+  test.each([
+    ['within', 100, 0],
+    ['after', 0, 50],
+  ])('leaves out one round and no more when a look-up fails %s it', async (_, pause, milliseconds) => {
+    const inputs = `${lookup}<INPUT field="lot"/><INPUT field="machine" kind="weigh"/>`;
+    const { box, input } = start(inputs, undefined, true);
     const rounds: unknown[] = [];
     input.events.on('complete', (round) => rounds.push(round.map(([, value]) => value).join()));
-    suite.try('delay', { milliseconds: 50, times: 9 });
-    await userEvent.type(
-      input.element.querySelector('input')!,
-      'I2001{Enter}L1{Enter}I9{Enter}L2{Enter}I2003{Enter}L3{Enter}',
-    );
-    await vi.waitFor(() => expect(rounds).toEqual(['Rice, long grain,L1', 'Wheat flour,L3']));
-    expect(input.element.textContent).toContain('I9 was not found.');
+    suite.try('delay', { milliseconds, times: 9, match: 'ScanLookup' });
+    // M2 is a machine that fails.
+    for (const text of 'I2001 L1 M1 I9 L2 M1 I2002 L3 M2 I2003 L4 M1'.split(' ')) {
+      box.value = text;
+      box.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+      if (pause) await new Promise((resolve) => setTimeout(resolve, pause));
+    }
+    await vi.waitFor(() => expect(rounds).toEqual(['Rice, long grain,L1,M1,12.350,kg', 'Wheat flour,L4,M1,12.350,kg']));
+    expect([...input.element.querySelectorAll('[role=alert] p')].map((line) => line.textContent)).toEqual([
+      'M2 could not be read. TELNETMESSAGE: the line is dead\nLeft out with it: I2002, L3',
+      'I9 was not found.\nLeft out with it: L2, M1',
+    ]);
+    // A dialog would receive the next scan.
+    expect(alerts).not.toHaveBeenCalled();
   });
 
-  test('takes a weight that is typed while the machine has none', async () => {
-    const { complete, input, scans } = start('<INPUT field="machine" kind="weigh"/>');
-    await scans('M3{Enter}');
+  test('says what is left out when the user goes on with the other sequence', async () => {
+    const inputs = `${lookup}<INPUT field="lot"/><INPUT field="item" mode="check"/>`;
+    const { input, scans } = start(inputs, undefined, true);
+    suite.try('delay', { milliseconds: 100, times: 2 });
+    await scans('I9{Enter}L1{Enter}I2001{Enter}');
+    input.switchTo('check');
+    await vi.waitFor(() => expect(input.element.textContent).toContain('I9 was not found.'));
+    expect(input.element.textContent).toContain('I2001 left out');
+  });
+
+  test('takes a weight that is typed while the machine has none, and then the scans that came meanwhile', async () => {
+    const { complete, input, scans } = start('<INPUT field="machine" kind="weigh"/>', undefined, true);
+    await scans('M3{Enter}M1{Enter}');
     const weight = await vi.waitFor(
       () => input.element.querySelector('.scanWeighing input:enabled') ?? expect.fail('no weight can be typed'),
     );
     await userEvent.type(weight, '2,5{Enter}');
-    await vi.waitFor(() => expect(complete.mock.calls[0]?.[0]).toContainEqual(['WEIGHT', '2.5']));
+    await vi.waitFor(() => expect(complete).toHaveBeenCalledTimes(2));
+    expect(complete.mock.calls.map(([round]) => round.map(([, value]: string[]) => value))).toEqual([
+      ['M3', '2.5'],
+      ['M1', '12.350', 'kg'],
+    ]);
   });
 
   test.each([
     ['nothing is found', () => {}, 'I9 was not found.'],
     ['the server fails', () => suite.try('status500'), 'I9 could not be looked up. The server has not answered'],
     ['the server refuses', () => suite.try('errors'), 'I9 could not be looked up. The server refused this.'],
-  ])('stays where it is when %s', async (_, prepare, told) => {
+  ])('stays where it is when %s', async (_, prepare, message) => {
     const { input, complete, scans } = start(lookup);
     prepare();
     await scans('I9{Enter}');
-    await vi.waitFor(() => expect(input.element.textContent).toContain(told));
+    await vi.waitFor(() => expect(input.element.textContent).toContain(message));
     expect(alerts).not.toHaveBeenCalled();
     await scans('I2001{Enter}');
     await vi.waitFor(() => expect(complete).toHaveBeenCalledOnce());
@@ -110,9 +134,10 @@ describe('a sequence of scans', () => {
   });
 
   test('takes only Y and N where it checks, and the key code 0 for Enter', async () => {
-    const { complete, box, scans } = start('<INPUT field="ok" kind="yesNo" mode="check"/>', 'check');
-    await scans('y');
-    expect(box.value).toBe('');
+    const { complete, box, input, scans } = start('<INPUT field="ok" kind="yesNo" mode="check"/>', 'check');
+    await scans('y{Enter}BOXY{Enter}');
+    expect(complete).not.toHaveBeenCalled();
+    expect(input.element.textContent).toContain('BOXY is left out.');
     await scans('N');
     box.dispatchEvent(new KeyboardEvent('keydown', { keyCode: 0 }));
     await vi.waitFor(() => expect(complete.mock.calls[0]?.[0]).toEqual([['ok', 'N']]));
@@ -121,13 +146,15 @@ describe('a sequence of scans', () => {
   test('reads the weighing machine that is scanned', async () => {
     const { complete, input, scans } = start('<INPUT field="machine" kind="weigh"/>');
     await scans('M2{Enter}');
-    await vi.waitFor(() => expect(alerts).toHaveBeenCalledWith('TELNETMESSAGE: the line is dead'));
+    await vi.waitFor(() => expect(input.element.textContent).toContain('TELNETMESSAGE: the line is dead'));
     await scans('M3{Enter}');
     await vi.waitFor(() =>
       expect(input.element.querySelector<HTMLInputElement>('.scanWeighing input')?.placeholder).toBe(
         'Weighing in Progress...',
       ),
     );
+    await page.getByRole('button', { name: 'Stop' }).click();
+    await expect.element(page.getByText('M3 has shown no weight.')).toBeVisible();
     await scans('M1{Enter}');
     await vi.waitFor(() => expect(complete).toHaveBeenCalledOnce(), 2000);
     expect(complete.mock.calls[0]![0]).toEqual([

@@ -6,16 +6,16 @@ import { bringsKeyboard } from './focus.ts';
 import { VeltoTextBox, type TextSettings } from './text.ts';
 import { WeighingScale } from './weighing.ts';
 
-/** A scanner ends with Enter; some send the key code 0 instead. */
+/** Whether a key ends a scan. Scanners send Enter, some the key code 0. */
 const endsScan = (event: KeyboardEvent) => event.key === 'Enter' || event.keyCode === 0;
 
 /**
- * Index of the input that a condition names: "SubString(position, character, then, else)" looks at one character of the
- * scanned value; all its numbers count from 1.
+ * Returns the index of the next input. The condition "SubString(position, character, then, else)" compares one
+ * character of the scanned value, and names the next input for either result. Its numbers count from 1.
  */
 export function evalCondition(value: string, condition: string): number {
-  const given = condition.slice(condition.indexOf('(') + 1, condition.lastIndexOf(')')).split(',');
-  const [position = '', character = '', ...indexes] = given.map((argument) => argument.trim());
+  const values = condition.slice(condition.indexOf('(') + 1, condition.lastIndexOf(')')).split(',');
+  const [position = '', character = '', ...indexes] = values.map((argument) => argument.trim());
   if (indexes.length < 2 || ![position, ...indexes].every((text) => /^\d+$/.test(text))) {
     plainAlert(`ScanInput -> evalCondition :: Invalid Left Condition in SubString [${condition}]`);
     return 0;
@@ -33,66 +33,70 @@ function readMetadata(text: string): ScanMetadata {
   }
 }
 
-/** One pass through the inputs. */
+/** One pass through the scan inputs of a form. */
 interface Round {
+  /** The scanned texts, by input. */
+  scanned: Map<string, string>;
+  /** The same with the texts that look-ups have found in their place. */
   values: Map<string, string>;
-  /** Look-ups that still run or have ended, by input: false where nothing was found. */
-  lookups: Map<string, Promise<boolean>>;
+  /** Reasons to refuse the round, by input. A look-up that finds something resolves to an empty text. */
+  faults: Map<string, Promise<string>>;
 }
 
-/** A scan that was not taken. */
+const joinTexts = (texts: Iterable<string>) => [...texts].filter(Boolean).join(', ');
+const createRound = (): Round => ({ scanned: new Map(), values: new Map(), faults: new Map() });
+
+/** A scan that was not accepted. */
 export interface RefusedScan {
   text: string;
   reason: string;
 }
 
 /**
- * Takes the values of a form's scan inputs, one after the other. It never waits for the server: a scan belongs to the
- * input that is at hand when it comes.
+ * A box that receives the values of a form's scan inputs, one after the other. It does not wait for look-ups, so that
+ * the user can go on scanning. Only scans lead from one input to the next: a failure refuses the whole round after its
+ * last scan. The scans of a user who does not look at the screen thus stay in their inputs.
  */
 export class ScanInput extends Widget {
   readonly events = new Events<{
     /** All names and values of a round. */
     complete: [name: string, value: string][];
-    /** The last input of a round is filled, while its lookups may still run. Resolves to null for a refused round. */
+    /** The last input of a round is filled, while its look-ups may still run. Resolves to null for a refused round. */
     round: Promise<[name: string, value: string][] | null>;
+    /** The scans of a round that is not complete; empty when a new round begins. */
+    unfinished: string;
   }>();
-  private readonly steps: ScanStep[];
-  private readonly conditions: ScanMetadata['conditions'];
-  private readonly mapping: readonly string[];
-  private round: Round = { values: new Map(), lookups: new Map() };
+  private readonly metadata: ScanMetadata;
+  private round = createRound();
   /** -1 when the sequence has finished. */
   private index = 0;
   private readonly name = h('span', { 'aria-live': 'polite' });
   private readonly box = h('input', { class: 'scanboxinput', autocomplete: 'off', autocapitalize: 'off' });
   private readonly state = h('p', { class: 'scanState', role: 'status' });
   private readonly refusals = h('div', { role: 'alert' });
-  private readonly refused = h('div', { class: 'scanNote', hidden: true }, this.refusals);
+  private readonly refusalNote = h('div', { class: 'scanNote', hidden: true }, this.refusals);
   private readonly scale = new WeighingScale();
   /** Scans that come while a machine is asked wait for their turn. */
-  private work = Promise.resolve();
-  private completing = Promise.resolve();
+  private queue = Promise.resolve();
+  /** Makes rounds report their values in the order in which they were scanned. */
+  private completion = Promise.resolve();
 
-  /** Takes the scan metadata of the form. With `repeats`, the next round begins as soon as one is done. */
+  /** `metadata` is the scan metadata of the form. With `repeats`, the next round begins as soon as one is complete. */
   constructor(
     metadata: string,
-    private readonly mode: ScanStep['mode'] = 'entry',
+    private mode: ScanStep['mode'] = 'entry',
     private readonly repeats = false,
   ) {
     super(h('div', { class: 'scanInput' }));
-    const { steps, conditions, mapping } = readMetadata(metadata);
-    this.mapping = mapping;
-    this.steps = steps.filter((step) => step.mode === mode);
-    this.conditions = conditions;
+    this.metadata = readMetadata(metadata);
     const clear = () => {
       this.refusals.replaceChildren();
-      this.refused.hidden = true;
+      this.refusalNote.hidden = true;
       this.focus();
     };
-    this.refused.append(h('button', { type: 'button', class: 'chip', onclick: clear }, 'Clear'));
+    this.refusalNote.append(h('button', { type: 'button', class: 'chip', onclick: clear }, 'Clear'));
     const label = h('label', { class: 'scanLabel' }, this.name, this.box);
-    this.element.append(label, this.state, this.refused, this.scale.element);
-    this.box.addEventListener('input', () => this.refuseOtherThanYesOrNo());
+    this.element.append(label, this.state, this.refusalNote, this.scale.element);
     this.box.addEventListener('keydown', (event) => this.onKey(event));
     this.box.addEventListener('pointerdown', () => this.bringKeyboard());
     this.onDispose(() => this.scale.dispose());
@@ -100,7 +104,23 @@ export class ScanInput extends Widget {
   }
 
   private get current(): ScanStep | undefined {
-    return this.steps[this.index];
+    return this.metadata.steps.filter(({ mode }) => mode === this.mode)[this.index];
+  }
+
+  private get asksYesOrNo(): boolean {
+    return this.mode === 'check' && this.current?.kind === 'yesNo';
+  }
+
+  private get unfinished(): string {
+    return this.current ? joinTexts(this.round.scanned.values()) : '';
+  }
+
+  /** Goes on with the other sequence. Refusals stay visible, and those of look-ups that still run join them. */
+  switchTo(mode: ScanStep['mode']): void {
+    const text = this.unfinished;
+    if (text) this.showRefused({ text, reason: 'left out, because the row was not complete.' });
+    this.mode = mode;
+    this.reset();
   }
 
   /** Begins again with the first input. */
@@ -111,7 +131,7 @@ export class ScanInput extends Widget {
   }
 
   private begin(): void {
-    this.round = { values: new Map(), lookups: new Map() };
+    this.round = createRound();
     this.index = 0;
     this.refresh();
   }
@@ -129,7 +149,7 @@ export class ScanInput extends Widget {
     this.box.blur();
   }
 
-  /** Tells how many rounds the form has not taken in yet, and what holds them up. */
+  /** Shows how many rounds the form has not processed yet, and the reason if they cannot go on. */
   showWaiting(count: number, obstacle = '', tryAgain = () => {}): void {
     this.state.textContent = count ? `${count} waiting${obstacle && `. ${obstacle} `}` : '';
     if (!count || !obstacle) return;
@@ -146,17 +166,14 @@ export class ScanInput extends Widget {
    */
   showRefused({ text, reason }: RefusedScan): void {
     this.refusals.prepend(h('p', {}, h('b', {}, text), ` ${reason}`));
-    this.refused.hidden = false;
+    this.refusalNote.hidden = false;
   }
 
   protected refresh(): void {
     this.name.textContent = this.current?.label ?? '';
     this.box.disabled = !this.current;
-  }
-
-  private refuseOtherThanYesOrNo(): void {
-    const asksYesOrNo = this.mode === 'check' && this.current?.kind === 'yesNo';
-    if (asksYesOrNo && !['Y', 'N'].includes(this.box.value.trim())) this.box.value = '';
+    this.box.autocapitalize = this.asksYesOrNo ? 'characters' : 'off';
+    this.events.emit('unfinished', this.unfinished);
   }
 
   private onKey(event: KeyboardEvent): void {
@@ -165,17 +182,17 @@ export class ScanInput extends Widget {
     const text = this.box.value.trim();
     // The next scan is typed into an empty box.
     this.box.value = '';
-    this.scale.stopWaiting();
     for (const part of this.readMapped(text))
-      this.work = this.work.then(() => this.accept(part)).catch((error) => plainAlert(messageOf(error)));
+      this.queue = this.queue.then(() => this.accept(part)).catch((error) => plainAlert(messageOf(error)));
   }
 
   /** One code may hold the values of several inputs, as a JSON object. */
   private readMapped(text: string): string[] {
-    if (!this.mapping.length || !text.startsWith('{')) return [text];
+    const { mapping } = this.metadata;
+    if (!mapping.length || !text.startsWith('{')) return [text];
     try {
       const scanned = JSON.parse(text) as Record<string, unknown>;
-      return this.mapping.filter((name) => Object.hasOwn(scanned, name)).map((name) => String(scanned[name]));
+      return mapping.filter((name) => Object.hasOwn(scanned, name)).map((name) => String(scanned[name]));
     } catch {
       return [text];
     }
@@ -183,40 +200,39 @@ export class ScanInput extends Widget {
 
   private async accept(text: string): Promise<void> {
     const { current: step, round } = this;
-    if (!step || (!text && !step.optional)) return;
+    if (this.disposed || !step || (!text && !step.optional)) return;
+    // The whole text counts: a scanned code that ends in Y is no answer.
+    if (this.asksYesOrNo && !['Y', 'N', ''].includes(text))
+      return this.showRefused({ text, reason: 'is left out. Please answer Y or N.' });
     // The last weight stays visible until the next round begins.
-    if (!round.values.size) this.scale.clear();
+    if (!round.scanned.size) this.scale.clear();
+    round.scanned.set(step.field, text);
     round.values.set(step.field, text);
     if (step.kind === 'weigh') {
-      if (!(await this.scale.readFromMachine(text))) return;
+      let fault = 'has shown no weight.';
+      const showFailure = (error: unknown) => (fault = `could not be read. ${messageOf(error)}`);
+      const isRead = await this.scale.readFromMachine(text, showFailure);
+      if (this.disposed || round !== this.round) return;
+      if (!isRead) round.faults.set(step.field, Promise.resolve(fault));
       // The box in which a weight was typed is closed now.
       if (document.activeElement === document.body) this.focus();
     }
     this.nextScanInput(text);
-    if (step.kind === 'lookup') round.lookups.set(step.field, this.lookUp(round, step, text));
+    if (step.kind === 'lookup') round.faults.set(step.field, this.lookUp(round, step.lookup));
     if (this.index < 0) this.finish(round);
   }
 
-  private async lookUp(round: Round, step: ScanStep, scanned: string): Promise<boolean> {
-    const { returnColumn } = step.lookup;
-    let reason: string;
+  /** Puts the text that the server finds into the round. Returns the reason if there is none. */
+  private async lookUp({ values }: Round, lookup: ScanLookup): Promise<string> {
+    const { returnColumn } = lookup;
     try {
-      const found = await this.executeLookupScanInput(step.lookup, round.values.get(returnColumn) ?? '');
-      if (found) {
-        round.values.set(returnColumn, found);
-        return true;
-      }
-      reason = 'was not found.';
+      const found = await this.executeLookupScanInput(lookup, values.get(returnColumn) ?? '');
+      if (!found) return 'was not found.';
+      values.set(returnColumn, found);
+      return '';
     } catch (error) {
-      reason = `could not be looked up. ${messageOf(error)}`;
+      return `could not be looked up. ${messageOf(error)}`;
     }
-    this.showRefused({ text: scanned, reason });
-    // Where the round is not over, its input is scanned once more.
-    if (round === this.round) {
-      this.index = this.steps.indexOf(step);
-      this.refresh();
-    }
-    return false;
   }
 
   /** Asks the server for the value that belongs to a scanned one; empty when there is none. */
@@ -227,10 +243,10 @@ export class ScanInput extends Widget {
     return askSuite({ servlet: 'ScanLookupServlet', parameters, method: 'POST', isRepeatable: true, quiet: true });
   }
 
-  /** Moves on, to the input that the conditions of this one name where there are any. */
+  /** Moves on to the next input, or to the one that the conditions of the current input name. */
   private nextScanInput(scanned: string): void {
     const { field = '' } = this.current ?? {};
-    const named = this.conditions
+    const named = this.metadata.conditions
       .filter((condition) => condition.field === field)
       .map(({ condition }) => evalCondition(scanned, condition))
       .filter((index) => index > 0);
@@ -242,15 +258,30 @@ export class ScanInput extends Widget {
 
   private finish(round: Round): void {
     const weighed = [...this.scale.data];
-    const ready = Promise.all(round.lookups.values()).then((found) =>
-      found.every(Boolean) ? this.createNewWeighEvent(round, weighed) : null,
-    );
+    const ready = this.findRefused(round).then((refused) => {
+      if (!refused) return this.createNewWeighEvent(round, weighed);
+      this.showRefused(refused);
+      if (round === this.round) this.begin();
+      return null;
+    });
     this.events.emit('round', ready);
-    this.completing = this.completing.then(async () => {
+    this.completion = this.completion.then(async () => {
       const scanned = await ready;
       if (scanned) this.events.emit('complete', scanned);
     });
     if (this.repeats) this.begin();
+  }
+
+  /** Returns the first scan of a round that was not accepted, and names the others, which the user repeats with it. */
+  private async findRefused({ faults, scanned }: Round): Promise<RefusedScan | null> {
+    for (const [field, fault] of faults) {
+      const reason = await fault;
+      if (!reason) continue;
+      const text = scanned.get(field)!;
+      const others = joinTexts([...scanned].map(([name, other]) => (name === field ? '' : other)));
+      return { text, reason: others ? `${reason}\nLeft out with it: ${others}` : reason };
+    }
+    return null;
   }
 
   private createNewWeighEvent(round: Round, weighed: [string, string][]): [string, string][] {
@@ -262,7 +293,7 @@ export class ScanInput extends Widget {
 export interface ScanActions {
   /** "E": the scan drives an action. */
   kind: string;
-  /** Holds "N" for the next step, "S" for save. */
+  /** Letters of the form's actions: "N" next step, "S" save. */
   actions: string;
   isClosing(): boolean;
   next(): void;
@@ -287,7 +318,7 @@ export function configureScanInput(scan: ScanInput, form: ScanActions): void {
 export class ScanTextBox extends VeltoTextBox {
   constructor(settings: TextSettings) {
     super(settings);
-    // The next scan takes the place of this one.
+    // The text is selected, so that the next scan replaces it.
     this.control.addEventListener('focus', () => this.control.select());
     this.listen(this.control, 'keydown', (event) => {
       if (!endsScan(event)) return;

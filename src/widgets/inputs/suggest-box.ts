@@ -1,35 +1,35 @@
 import { h, Widget } from '../../kit/index.ts';
 import { VirtualList } from './virtual-list.ts';
 
-/** Source of the options that a suggest box offers. */
+/** The options of a suggest box, and what it does with them. */
 export interface SuggestSource<T> {
-  /** Runs with every change of the text. An answer to a text that is no longer there is thrown away. */
+  /** Finds the options for a text, with every change of it. The signal aborts when the text has changed again. */
   find(typed: string, signal: AbortSignal): readonly T[] | Promise<readonly T[]>;
   draw(option: T): (Node | string)[];
   pick(option: T): void;
-  /** Characters that must be typed first. */
+  /** Number of characters that the user must type before options are offered. */
   minLength?: number;
   /** Enter picks the option when only one is left, instead of keeping the typed text. */
-  isOneMeant?: boolean;
-  /** Enter leads on at once, as Tab does; the form finds out which option a typed text means. */
+  picksOnlyOption?: boolean;
+  /** Enter moves on to the next field, as Tab does. The form itself finds the option that a typed text means. */
   leadsOn?: boolean;
   /** Shown when there are no options; with the empty text the list closes instead. */
-  nothing?: string;
+  emptyText?: string;
 }
 
-/** How many rows are visible. The cut-off last one shows that the list goes on. */
-const most = 5.2;
-/** After so many milliseconds "Searching…" appears. */
+/** Largest number of visible rows. The last one is cut off, to show that the list goes on. */
+const visibleRows = 5.2;
+/** Milliseconds after which "Searching…" appears. */
 const patience = 700;
-let boxes = 0;
+let boxCount = 0;
 
 /** Offers options under a text box while the user types. */
 export class SuggestBox<T> extends Widget<HTMLDivElement> {
   private readonly list: VirtualList<T>;
   private readonly note = h('p', { role: 'status' });
-  private readonly id = `suggestions${++boxes}`;
+  private readonly id = `suggestions${++boxCount}`;
   private active = -1;
-  private asked = new AbortController();
+  private search = new AbortController();
 
   constructor(
     private readonly box: HTMLInputElement,
@@ -50,9 +50,9 @@ export class SuggestBox<T> extends Widget<HTMLDivElement> {
     this.listen(box, 'click', () => this.minLength === 0 && void this.suggest(''));
     this.listen(box, 'blur', () => this.hide());
     this.listen(box, 'keydown', (event) => this.onKey(event));
-    this.listen(window, 'scroll', (event) => this.follow(event), { capture: true, passive: true });
-    this.listen(window.visualViewport ?? window, 'resize', () => this.place());
-    this.onDispose(() => this.asked.abort());
+    this.listen(window, 'scroll', (event) => this.onScroll(event), { capture: true, passive: true });
+    this.listen(window.visualViewport ?? window, 'resize', () => this.updatePosition());
+    this.onDispose(() => this.search.abort());
     this.showState();
   }
 
@@ -65,13 +65,13 @@ export class SuggestBox<T> extends Widget<HTMLDivElement> {
   }
 
   async suggest(typed = this.box.value.trim()): Promise<void> {
-    this.asked.abort();
-    const { signal } = (this.asked = new AbortController());
+    this.search.abort();
+    const { signal } = (this.search = new AbortController());
     if (this.box.readOnly || typed.length < this.minLength) return this.hide();
     const slow = setTimeout(() => signal.aborted || this.show([], 'Searching…'), patience);
     try {
       const options = await this.source.find(typed, signal);
-      if (!signal.aborted) this.show(options, options.length ? '' : (this.source.nothing ?? 'Nothing found'));
+      if (!signal.aborted) this.show(options, options.length ? '' : (this.source.emptyText ?? 'Nothing found'));
     } catch {
       if (!signal.aborted) this.show([], 'The list cannot be reached now');
     } finally {
@@ -85,14 +85,14 @@ export class SuggestBox<T> extends Widget<HTMLDivElement> {
     if (!this.isOpen) this.element.showPopover();
     this.note.textContent = note;
     this.list.items = options;
-    this.place();
+    this.updatePosition();
     // The list has its final height only now, and may have room for more rows.
     this.list.update(options);
     this.activate(-1);
   }
 
   hide(): void {
-    this.asked.abort();
+    this.search.abort();
     if (this.isOpen) this.element.hidePopover();
     this.activate(-1);
   }
@@ -103,20 +103,20 @@ export class SuggestBox<T> extends Widget<HTMLDivElement> {
     else this.box.setAttribute('aria-activedescendant', `${this.id}.${this.active}`);
   }
 
-  private follow({ target }: Event): void {
-    if (!this.element.contains(target as Node)) this.place();
+  private onScroll({ target }: Event): void {
+    if (!this.element.contains(target as Node)) this.updatePosition();
   }
 
-  /** Under the box, or above it where a keyboard leaves no room; away while a bar covers the box. */
-  private place(): void {
+  /** Moves the options under the box, or above it if there is more room. They are hidden while a bar covers the box. */
+  private updatePosition(): void {
     if (!this.isOpen) return;
     const { left, top, bottom, width } = this.box.getBoundingClientRect();
     const { offsetTop = 0, height = window.innerHeight } = window.visualViewport ?? {};
     const [over, under] = [top - offsetTop, offsetTop + height - bottom];
     const { rowHeight, items } = this.list;
-    const wanted = Math.min(most, items.length) * rowHeight;
-    const isOver = under < Math.max(wanted, rowHeight) && under < over;
-    this.list.element.style.height = `${Math.min(wanted, isOver ? over : under)}px`;
+    const neededHeight = Math.min(visibleRows, items.length) * rowHeight;
+    const isOver = under < Math.max(neededHeight, rowHeight) && under < over;
+    this.list.element.style.height = `${Math.min(neededHeight, isOver ? over : under)}px`;
     // The suggestions themselves may lie over the box until they have their place.
     this.element.style.visibility = 'hidden';
     const covering = document.elementFromPoint(left + width / 2, (top + bottom) / 2);
@@ -167,12 +167,12 @@ export class SuggestBox<T> extends Widget<HTMLDivElement> {
     if (event.ctrlKey || event.altKey || event.metaKey) return;
     const { items } = this.list;
     const { length } = items;
-    const isOnly = this.source.isOneMeant && event.key === 'Enter' && length === 1;
+    const isOnly = this.source.picksOnlyOption && event.key === 'Enter' && length === 1;
     const option = items[isOnly ? 0 : this.active];
     const leadsOn = event.key === 'Tab' || (event.key === 'Enter' && this.source.leadsOn);
     if (event.key === 'ArrowDown' && !this.isOpen) void this.suggest();
     else if (!this.isOpen) return;
-    // An open list would take the focus: browsers let Tab reach what scrolls.
+    // The list closes first. Otherwise Tab would move the focus into it, as into everything that scrolls.
     else if (leadsOn) return option ? this.pick(option) : this.hide();
     else if (event.key === 'ArrowDown') this.activate(Math.min(this.active + 1, length - 1));
     else if (event.key === 'ArrowUp') this.activate(Math.max(this.active - 1, -1));

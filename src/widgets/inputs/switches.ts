@@ -2,9 +2,10 @@ import { equalsIgnoreCase } from '../../base/index.ts';
 import { h, onPointer, toggleClasses, Widget } from '../../kit/index.ts';
 import './inputs.css';
 import { InputField, type FieldSettings } from './field.ts';
+import { selectWhenTapped } from './focus.ts';
 
 export interface SwitchSettings extends FieldSettings {
-  /** The switch says "Pending" or "Done". */
+  /** The words "Pending" and "Done" show beside the switch. */
   hasWords?: boolean;
   /** Values for on and off; "true" and "false" by default. */
   values?: readonly [on: string, off: string];
@@ -30,7 +31,7 @@ export class VeltoCheckBox extends InputField<HTMLInputElement, SwitchSettings> 
 }
 export { VeltoCheckBox as SwitchCheckBox };
 
-/** Where the rows of a group's options keep their values. */
+/** The group that holds the values of its yes-no rows. */
 export interface YesNoOwner {
   /** An existing record is edited. */
   editing: boolean;
@@ -42,8 +43,8 @@ export interface YesNoOwner {
 export function yesNoRow(owner: YesNoOwner, text: string, key: string, panel: HTMLElement): HTMLElement {
   const button = h('button', { type: 'button', role: 'switch', class: 'switch-track', 'aria-label': text });
   const show = (value: string | undefined) => {
-    const known = value === 'Yes' || value === 'No' ? value : undefined;
-    if (known) panel.dataset.state = known === 'Yes' ? '0' : '1';
+    const state = value === 'Yes' || value === 'No' ? value : undefined;
+    if (state) panel.dataset.state = state === 'Yes' ? '0' : '1';
     button.setAttribute('aria-checked', String(value !== 'No'));
   };
   if (!owner.editing) owner.values.set(key, 'Yes');
@@ -97,14 +98,14 @@ export class RatingField extends InputField<HTMLInputElement, RatingSettings> {
     this.control.value = value || '0';
     this.element.style.setProperty('--rating', this.control.value);
   }
-  protected override keep(): void {
+  protected override storeValue(): void {
     this.show(this.control.value);
-    super.keep();
+    super.storeValue();
   }
 }
 
 export interface IncrementerSettings extends FieldSettings {
-  /** Step of a press; "1,000" is a thousand. */
+  /** Number by which a press changes the value; "1,000" is a thousand. */
   integralQuantity?: string;
 }
 
@@ -118,6 +119,7 @@ export class NumberIncrementerBox extends InputField<HTMLInputElement, Increment
     const { control } = this;
     control.classList.add('numberInput');
     if (settings.readOnly) return;
+    selectWhenTapped(control);
     const button = (text: string, name: string, step: number) => {
       const label = `${name} ${settings.label ?? ''}`;
       return h('button', { type: 'button', class: name, 'aria-label': label, onclick: () => this.move(step) }, text);
@@ -138,9 +140,9 @@ export class NumberIncrementerBox extends InputField<HTMLInputElement, Increment
   protected override read(): string {
     return String(this.quantity);
   }
-  protected override keep(): void {
+  protected override storeValue(): void {
     const digits = this.control.value.replace(/\D/g, '');
     if (digits !== this.control.value) this.control.value = digits;
-    super.keep();
+    super.storeValue();
   }
 }

@@ -1,5 +1,6 @@
 import { cleanNumber, equalsIgnoreCase, inLatinDigits, VeltoGlobal, withPoint } from '../../base/index.ts';
 import { InputField, type FieldSettings } from './field.ts';
+import { selectWhenTapped } from './focus.ts';
 import { splitPastedLines } from './tokens.ts';
 
 export type TextCase = 'upper' | 'lower' | '';
@@ -10,9 +11,9 @@ const inCase = (text: string, textCase: TextCase = ''): string =>
 export interface TextSettings extends FieldSettings {
   textCase?: TextCase;
   maxLength?: number;
-  /** Several lines; the box grows with them. */
+  /** The text may have several lines. The box grows with them. */
   multiline?: boolean;
-  /** Brings the right keyboard up, and what the device can fill in. */
+  /** Decides which keyboard the device shows, and what it offers to fill in. */
   kind?: 'tel' | 'email' | 'url';
 }
 
@@ -49,14 +50,14 @@ export interface NumberSettings extends Omit<TextSettings, 'multiline' | 'kind' 
   precision?: number;
 }
 
-/** Cuts a number to the field's length; on a phone it does not end in a point that nothing can follow. */
+/** Cuts a number to the field's length. On a phone, a decimal point at its end is removed. */
 export function cutNumber(text: string, maxLength: number): string {
   if (text.length < maxLength) return text;
   const cut = text.slice(0, maxLength);
   return equalsIgnoreCase(VeltoGlobal.getInstance().callerInterface, 'MOBILE') ? cut.replace(/\.$/, '') : cut;
 }
 
-/** "007" is 7, ".5" is 0.5, a lone sign or point is nothing. */
+/** Writes a number without superfluous zeros: "007" is "7", ".5" is "0.5". The result is empty without a digit. */
 function tidyNumber(text: string): string {
   const [, sign = '', whole, decimals = ''] = /^(-?)0*(\d*)(\.\d+)?/.exec(text) ?? [];
   return /\d/.test(text) ? sign + (whole || '0') + decimals : '';
@@ -64,15 +65,17 @@ function tidyNumber(text: string): string {
 
 /** Keys that are no part of a number. */
 const otherKeys = /[^\p{Nd}\s.,٫٬'’−–-]/u;
-/** Something else than a group separator stands between digits: "1e3", "12-13". */
-const isBroken = /\d\s*[^\d\s.,'’]+\s*\d/;
+/** Matches digits with something else than a group separator between them: "1e3", "12-13". */
+const notNumeric = /\d\s*[^\d\s.,'’]+\s*\d/;
 
 /**
  * Whole and decimal numbers. The text is read when the user leaves the field: before that, a comma may still begin a
  * group or the decimals. The editor gets the number that the text means so far.
  */
 export class NumberField extends VeltoTextBox<NumberSettings> {
-  /** The text that the field was given. Until the user changes it, it stays as the server has written it. */
+  /**
+   * The text that was last set or committed. Until the user changes it, the value stays as the server has written it.
+   */
   declare private original: string;
 
   constructor(settings: NumberSettings) {
@@ -81,6 +84,7 @@ export class NumberField extends VeltoTextBox<NumberSettings> {
     control.removeAttribute('maxlength');
     control.inputMode = settings.precision ? 'decimal' : 'numeric';
     this.listen(control, 'beforeinput', (event) => this.refuseOtherKeys(event as InputEvent));
+    selectWhenTapped(control);
   }
 
   private refuseOtherKeys(event: InputEvent): void {
@@ -97,19 +101,19 @@ export class NumberField extends VeltoTextBox<NumberSettings> {
     return number.length > maxLength && cutNumber(number, maxLength) !== number;
   }
 
-  private get isTouched(): boolean {
+  private get isChanged(): boolean {
     return this.control.value !== this.original;
   }
 
   /** The text of the field, without the commas that the server has written between groups. */
   private get typed(): string {
     const { value } = this.control;
-    const known = this.original;
-    if (!known.includes(',')) return value;
-    const least = Math.min(value.length, known.length);
+    const { original } = this;
+    if (!original.includes(',')) return value;
+    const shorterLength = Math.min(value.length, original.length);
     let [begin, end] = [0, 0];
-    while (begin < least && value[begin] === known[begin]) begin++;
-    while (end < least - begin && value.at(-1 - end) === known.at(-1 - end)) end++;
+    while (begin < shorterLength && value[begin] === original[begin]) begin++;
+    while (end < shorterLength - begin && value.at(-1 - end) === original.at(-1 - end)) end++;
     const until = value.length - end;
     const plain = (text: string) => text.replaceAll(',', '');
     return plain(value.slice(0, begin)) + value.slice(begin, until) + plain(value.slice(until));
@@ -117,28 +121,28 @@ export class NumberField extends VeltoTextBox<NumberSettings> {
 
   protected override show(value: string): void {
     // The editor repeats the value that the user is typing: the text stays as it is.
-    if (this.original !== undefined && this.isTouched && value === this.read()) return;
+    if (this.original !== undefined && this.isChanged && value === this.read()) return;
     super.show(value);
     this.original = value;
   }
 
   /** Empty where the text is no number, so that the editor never has a wrong one. */
   protected override read(): string {
-    if (!this.isTouched) return this.original;
+    if (!this.isChanged) return this.original;
     return this.faultOf() ? '' : tidyNumber(cleanNumber(this.typed, this.settings.precision));
   }
 
   protected override faultOf(): string {
-    if (!this.isTouched) return '';
+    if (!this.isChanged) return '';
     const { maxLength, precision = 0 } = this.settings;
     const text = inLatinDigits(this.typed);
-    if (isBroken.test(text) || (text.trim() && !/\d/.test(text))) return 'Please Enter Numeric Value!';
+    if (notNumeric.test(text) || (text.trim() && !/\d/.test(text))) return 'Please Enter Numeric Value!';
     if (!precision && /\.\d*[1-9]/.test(withPoint(text, 0))) return 'Please enter a whole number.';
     return this.isTooLong(text) ? `Please enter at most ${maxLength} characters.` : '';
   }
 
   override commit(): void {
-    if (this.isTouched && !this.faultOf()) this.control.value = this.original = this.read();
+    if (this.isChanged && !this.faultOf()) this.control.value = this.original = this.read();
     super.commit();
   }
 

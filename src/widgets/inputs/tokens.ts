@@ -4,15 +4,15 @@ interface TokenSettings {
   label?: string;
   readOnly?: boolean;
   separator: string;
-  /** Label of a text. */
+  /** Returns the label of a text. */
   labelOf(text: string): string;
-  /** Draws the text with more than its label. `put` replaces the text. */
-  draw?(text: string, put: (text: string) => void): Node[];
-  /** The user has taken one away, or changed it. */
-  changed(): void;
+  /** Draws a text with more than its label. `replace` sets another text in its place. */
+  draw?(text: string, replace: (text: string) => void): Node[];
+  /** Called when the user has removed or changed a text. */
+  onChange(): void;
 }
 
-/** The values of a field that holds several, each with a button that takes it away. */
+/** Shows the values of a field that holds several, each with a button that removes it. */
 export class Tokens {
   /** The texts by their position, including blank ones. */
   private texts: string[] = [];
@@ -38,12 +38,12 @@ export class Tokens {
     return this.texts.filter(Boolean).map((text) => this.settings.labelOf(text));
   }
 
-  /** One text, or several of them. Those that are there already do not join again. */
+  /** Adds one text, or several with separators. Texts that are there already are not added again. */
   add(text: string): void {
     const added = text.split(this.settings.separator).map((part) => part.trim());
-    for (const one of added) {
-      const known = one.toLowerCase();
-      if (one && !this.texts.some((other) => other.toLowerCase() === known)) this.texts.push(one);
+    for (const addedText of added) {
+      const lowerCase = addedText.toLowerCase();
+      if (addedText && !this.texts.some((other) => other.toLowerCase() === lowerCase)) this.texts.push(addedText);
     }
     this.draw();
   }
@@ -54,23 +54,23 @@ export class Tokens {
   }
 
   private drawToken(text: string, at: number): HTMLElement {
-    const { labelOf, draw, readOnly, changed } = this.settings;
+    const { labelOf, draw, readOnly, onChange } = this.settings;
     const label = labelOf(text);
     const put = (other: string) => {
       this.texts[at] = other;
-      changed();
+      onChange();
     };
     const token = h('li', { class: 'token-input-token' }, ...(draw?.(text, put) ?? [h('p', {}, label)]));
     if (!draw) token.addEventListener('click', () => token.classList.toggle('token-input-selected-token'));
     if (readOnly) return token;
     const remove = () => {
-      const place = [...this.list.children].indexOf(token);
+      const position = [...this.list.children].indexOf(token);
       this.texts.splice(at, 1);
       this.draw();
-      changed();
+      onChange();
       // The focus moves to the next token instead of getting lost.
       const buttons = [...this.list.querySelectorAll<HTMLElement>('li > button')];
-      (buttons[place] ?? buttons[place - 1])?.focus();
+      (buttons[position] ?? buttons[position - 1])?.focus();
       keepFingersOff(buttons);
     };
     token.append(h('button', { type: 'button', 'aria-label': `Remove ${label}`, onclick: remove }, '×'));

@@ -3,9 +3,9 @@ import { h, Widget } from '../../kit/index.ts';
 import { askSuite, SuiteFailure } from '../../net/index.ts';
 import './inputs.css';
 
-/** Chooses a document and sends it to the object's editor. */
+/** A file field. It sends the chosen document to the server, for the object's open editor. */
 export class UploadField extends Widget {
-  /** The server's answer to a document that it has taken. */
+  /** `complete` has the server's answer to a document that it has accepted. */
   readonly events = new Events<{ complete: string }>();
   private readonly chooser = h('input', { type: 'file', name: 'fileUpload', 'aria-label': 'Document' });
   private readonly note = h('span', { role: 'status' });

@@ -1,21 +1,21 @@
 import { h, Widget } from '../../kit/index.ts';
 import './inputs.css';
 
-/** How many rows are measured. Rows differ in height only by missing values, so the highest one fits all. */
+/** Number of rows that are measured. Rows differ in height only by missing values, so the highest one fits all. */
 const sampleSize = 10;
 
-/** Draws of a long list only the rows that can be seen. All rows are as high as the highest of the first ones. */
+/** A long list that draws only its visible rows. All rows are as high as the highest of the first ones. */
 export class VirtualList<T> extends Widget<HTMLDivElement> {
-  private shown: readonly T[] = [];
+  private allItems: readonly T[] = [];
   private readonly rows = h('div');
   private readonly drawn = new Map<number, HTMLElement>();
   private readonly scroller: HTMLElement;
   /** Height of a row, and the number of rows that were measured for it. */
   private height = 0;
-  private sample = 0;
+  private measuredRows = 0;
   private letterWidth = 0;
 
-  /** The list scrolls by itself, or with something that it stands in. */
+  /** `scroller` is the element around the list that scrolls it. By default, the list scrolls by itself. */
   constructor(
     private readonly drawRow: (item: T, index: number) => HTMLElement,
     scroller?: HTMLElement,
@@ -24,7 +24,7 @@ export class VirtualList<T> extends Widget<HTMLDivElement> {
     this.scroller = scroller ?? this.element;
     this.element.append(this.rows);
     this.listen(this.scroller, 'scroll', () => this.draw(), { passive: true });
-    // Its width follows the text size, so its observer tells when rows must be measured again.
+    // The width of this element follows the text size. When it changes, the rows must be measured again.
     const letter = h('i', { style: 'position:absolute;width:1rem;height:0' });
     this.element.append(letter);
     const size = new ResizeObserver((changes) => {
@@ -42,30 +42,30 @@ export class VirtualList<T> extends Widget<HTMLDivElement> {
   }
 
   get items(): readonly T[] {
-    return this.shown;
+    return this.allItems;
   }
 
   /** Shows other items, from the top. The list must be in the page, because it measures its rows and its own height. */
   set items(items: readonly T[]) {
-    this.shown = items;
+    this.allItems = items;
     this.scroller.scrollTop = 0;
     this.redraw();
   }
 
   /** Shows changed or additional items. Unchanged rows keep their elements, and the list does not scroll. */
   update(items: readonly T[]): void {
-    this.forget((index) => items[index] !== this.shown[index]);
-    this.shown = items;
+    this.removeRows((index) => items[index] !== this.allItems[index]);
+    this.allItems = items;
     this.draw();
   }
 
   /** Draws all visible rows again. */
   redraw(): void {
-    this.forget(() => true);
+    this.removeRows(() => true);
     this.draw();
   }
 
-  private forget(isGone: (index: number) => boolean): void {
+  private removeRows(isGone: (index: number) => boolean): void {
     for (const [index, row] of this.drawn) {
       if (!isGone(index)) continue;
       row.remove();
@@ -74,42 +74,42 @@ export class VirtualList<T> extends Widget<HTMLDivElement> {
   }
 
   private forgetHeight(): void {
-    this.height = this.sample = 0;
-    this.forget(() => true);
+    this.height = this.measuredRows = 0;
+    this.removeRows(() => true);
   }
 
   get rowHeight(): number {
-    const count = Math.min(this.shown.length, sampleSize);
-    if (count <= this.sample || !this.element.isConnected) return this.height;
-    const rows = this.shown.slice(0, count).map((item, index) => this.drawRow(item, index));
+    const count = Math.min(this.allItems.length, sampleSize);
+    if (count <= this.measuredRows || !this.element.isConnected) return this.height;
+    const rows = this.allItems.slice(0, count).map((item, index) => this.drawRow(item, index));
     this.rows.append(...rows);
     const height = Math.ceil(Math.max(this.height, ...rows.map((row) => row.getBoundingClientRect().height)));
     for (const row of rows) row.remove();
     // Rows of a hidden list have no height: measure again later.
-    if (height) this.sample = count;
-    if (height !== this.height) this.forget(() => true);
+    if (height) this.measuredRows = count;
+    if (height !== this.height) this.removeRows(() => true);
     return (this.height = height);
   }
 
-  /** How far the list is scrolled past its begin. */
+  /** Number of pixels by which the list is scrolled. */
   get top(): number {
     const { element, scroller } = this;
     return scroller.scrollTop - (scroller === element ? 0 : element.offsetTop);
   }
 
   private draw(): void {
-    const { rows, rowHeight, shown, top, drawn } = this;
-    // Nothing to show, or nowhere yet.
+    const { rows, rowHeight, allItems, top, drawn } = this;
+    // The list is empty, or not in the page yet.
     if (!rowHeight) return;
-    const end = Math.min(shown.length, Math.ceil((top + this.scroller.clientHeight) / rowHeight) + 2);
+    const end = Math.min(allItems.length, Math.ceil((top + this.scroller.clientHeight) / rowHeight) + 2);
     const first = Math.max(0, Math.min(end, Math.floor(top / rowHeight) - 2));
-    this.forget((index) => index < first || index >= end);
-    rows.style.cssText = `box-sizing:border-box;padding-top:${first * rowHeight}px;height:${shown.length * rowHeight}px`;
+    this.removeRows((index) => index < first || index >= end);
+    rows.style.cssText = `box-sizing:border-box;padding-top:${first * rowHeight}px;height:${allItems.length * rowHeight}px`;
     let next: HTMLElement | null = null;
     for (let index = end - 1; index >= first; index--) {
       let row = drawn.get(index);
       if (!row) {
-        row = this.drawRow(shown[index]!, index);
+        row = this.drawRow(allItems[index]!, index);
         row.style.height = `${rowHeight}px`;
         drawn.set(index, row);
         rows.insertBefore(row, next);

@@ -1,12 +1,13 @@
-import { checkNull, cleanNumber, plainAlert } from '../../base/index.ts';
+import { checkNull, cleanNumber } from '../../base/index.ts';
 import { readWeighingData, readWeighingSettings, type WeighingSettings } from '../../contract/index.ts';
 import { h, Widget } from '../../kit/index.ts';
 import { askSuite, suiteAddress, tellFailure } from '../../net/index.ts';
 import './inputs.css';
 
+/** In milliseconds. */
 const pauseBetweenReadings = 1000;
 
-/** Most decimals of a typed weight. */
+/** Largest number of decimals in a typed weight. */
 const decimals = 6;
 
 /** Shows the weight from a weighing machine. While the machine has no stable weight, the user can type one. */
@@ -14,93 +15,92 @@ export class WeighingScale extends Widget {
   /** The last reading: names and values, the weight first. */
   data: ReadonlyMap<string, string> = new Map();
   private readonly weight = h('input', { class: 'scanboxinput', inputmode: 'decimal', autocomplete: 'off' });
-  private typed = '';
+  private typedWeight = '';
   /** Ends the pause between two readings. */
-  private goOn = () => {};
+  private endPause = () => {};
   private reading = new AbortController();
-  private isWaiting = false;
+  private readonly stop = h('button', { type: 'button', class: 'chip', onclick: () => this.clear() }, 'Stop');
 
   constructor() {
     super(h('div', { class: 'scanWeighing' }));
     this.onDispose(() => this.reading.abort());
-    this.weight.addEventListener('change', () => this.take());
+    this.weight.addEventListener('change', () => this.readTypedWeight());
     this.weight.addEventListener('keydown', (event) => {
       if (event.key !== 'Enter') return;
       event.preventDefault();
-      this.take();
+      this.readTypedWeight();
     });
   }
 
-  private take(): void {
-    this.typed = cleanNumber(this.weight.value, decimals);
-    if (this.typed) this.goOn();
+  private readTypedWeight(): void {
+    this.typedWeight = cleanNumber(this.weight.value, decimals);
+    if (this.typedWeight) this.endPause();
   }
 
   clear(): void {
     this.reading.abort();
-    this.typed = '';
-    this.isWaiting = false;
+    this.endPause();
+    this.typedWeight = '';
     this.data = new Map();
     this.weight.value = '';
     this.element.replaceChildren();
   }
 
-  /** Stops waiting for the machine. A scan while it gives no weight means that the user wants another machine. */
-  stopWaiting(): void {
-    if (this.isWaiting) this.clear();
-  }
-
-  /** Reads the machine of that code. True when the form may go on: with a weight, or without a machine. */
-  async readFromMachine(machineCode: string): Promise<boolean> {
+  /**
+   * Reads the weight from a machine. True if there is a weight, or if `machineCode` is empty and none is needed. The
+   * user can stop a reading, which is no failure.
+   */
+  async readFromMachine(machineCode: string, showFailure = tellFailure): Promise<boolean> {
     this.clear();
     const { signal } = (this.reading = new AbortController());
     const code = checkNull(machineCode);
     if (!code) return true;
     try {
       const parameters = { ACTION: 'GET_WEIGH_METADATA', mc_code: code };
-      const told = await askSuite({ servlet: 'RIAWizardHandlerServlet', parameters, quiet: true, signal });
-      const settings = readWeighingSettings(told);
-      this.element.replaceChildren(h('label', {}, settings.label, ' ', this.weight));
-      return await this.fetchWeighingData(settings, code, signal);
+      const metadata = await askSuite({ servlet: 'RIAWizardHandlerServlet', parameters, quiet: true, signal });
+      const settings = readWeighingSettings(metadata);
+      this.element.replaceChildren(h('label', {}, settings.label, ' ', this.weight), this.stop);
+      const problem = await this.fetchWeighingData(settings, code, signal);
+      this.stop.remove();
+      if (problem) showFailure(new Error(problem));
+      return !problem;
     } catch (error) {
-      if (!signal.aborted) tellFailure(error, 'readFromMachine RequestException : ');
+      if (signal.aborted) return false;
+      this.stop.remove();
+      showFailure(error, 'readFromMachine RequestException : ');
       return false;
     }
   }
 
-  /** Asks until the machine has come to rest. */
-  private async fetchWeighingData(settings: WeighingSettings, code: string, signal: AbortSignal): Promise<boolean> {
+  /** Asks the machine until it has a stable weight, or the user has typed one. Returns the machine's error, if any. */
+  private async fetchWeighingData(settings: WeighingSettings, code: string, signal: AbortSignal): Promise<string> {
     const { dataUrl, separator } = settings;
     const address = suiteAddress(dataUrl, { MC_CODE: code, RESPONSE_SEP: separator });
     const headers = { 'Content-Type': 'application/x-www-form-urlencoded' };
     this.weight.disabled = true;
     for (;;) {
-      // The machine is no part of the suite: it gets no session.
+      // The machine is no part of the suite, so the request has no session cookie.
       const answer = await fetch(address, { method: 'POST', credentials: 'omit', headers, signal });
       const text = (await answer.text()).trim();
-      if (answer.status !== 200 || text.includes('TELNET_MESSAGE')) {
-        plainAlert(answer.status === 200 ? text.replaceAll('_', '') : 'Server is down!');
-        return false;
-      }
-      this.isWaiting = text === '';
+      if (answer.status !== 200) return 'Server is down!';
+      if (text.includes('TELNET_MESSAGE')) return text.replaceAll('_', '');
       if (text) {
         this.weight.disabled = true;
         this.data = readWeighingData(text, separator);
         this.weight.value = [...this.data.values()][0] ?? '';
-        return true;
+        return '';
       }
       this.weight.placeholder = 'Weighing in Progress...';
       this.weight.disabled = false;
       await new Promise<void>((resolve) => {
-        this.goOn = resolve;
+        this.endPause = resolve;
         setTimeout(resolve, pauseBetweenReadings);
       });
       signal.throwIfAborted();
-      if (!this.typed) continue;
-      this.isWaiting = false;
+      if (!this.typedWeight) continue;
       this.weight.disabled = true;
-      this.data = readWeighingData(this.typed, '');
-      return true;
+      this.data = readWeighingData(this.typedWeight, '');
+      return '';
     }
   }
 }

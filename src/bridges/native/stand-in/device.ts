@@ -19,32 +19,32 @@ export function connectionType(): string {
 const failures: Record<string, number> = { denied: 1, unavailable: 2, timeout: 3 };
 
 function browserPosition(): Promise<string> {
-  const written = (latitude: number, longitude: number, accuracy: number) =>
+  const writePosition = (latitude: number, longitude: number, accuracy: number) =>
     `<GEO><LATITUDE>${latitude}</LATITUDE><LONGITUDE>${longitude}</LONGITUDE>` +
     `<CURRENT_ADDRESS></CURRENT_ADDRESS><ACCURACY>${accuracy}</ACCURACY></GEO>`;
-  const wanted = trial('position');
-  if (wanted && wanted in failures) return Promise.resolve(String(failures[wanted]));
-  if (wanted?.includes(',')) {
-    const [latitude = 0, longitude = 0] = wanted.split(',').map(Number);
-    return Promise.resolve(written(latitude, longitude, 5));
+  const trialPosition = trial('position');
+  if (trialPosition && trialPosition in failures) return Promise.resolve(String(failures[trialPosition]));
+  if (trialPosition?.includes(',')) {
+    const [latitude = 0, longitude = 0] = trialPosition.split(',').map(Number);
+    return Promise.resolve(writePosition(latitude, longitude, 5));
   }
   return new Promise((resolve) => {
-    if (!navigator.geolocation || wanted === 'off') return resolve('2');
+    if (!navigator.geolocation || trialPosition === 'off') return resolve('2');
     navigator.geolocation.getCurrentPosition(
-      ({ coords }) => resolve(written(coords.latitude, coords.longitude, coords.accuracy)),
+      ({ coords }) => resolve(writePosition(coords.latitude, coords.longitude, coords.accuracy)),
       ({ code }) => resolve(String(code)),
       { timeout: 10_000, maximumAge: 60_000 },
     );
   });
 }
 
-let madeId = '';
+let unstoredId = '';
 
 /** One id for each browser, as a phone has one for each installation. */
 function deviceId(): string {
   const key = 'browserDeviceId';
-  const known = localStorage.getItem(key) ?? madeId;
-  if (known) return known;
+  const earlierId = localStorage.getItem(key) ?? unstoredId;
+  if (earlierId) return earlierId;
   const bytes = crypto.getRandomValues(new Uint8Array(8));
   const id = `browser-${[...bytes].map((byte) => byte.toString(16).padStart(2, '0')).join('')}`;
   try {
@@ -52,16 +52,16 @@ function deviceId(): string {
   } catch {
     // If web storage is full, the next page gets another id.
   }
-  return (madeId = id);
+  return (unstoredId = id);
 }
 
 // Secrets live as long as the page: a browser has no store that is safe enough for them. Only the development server
 // keeps those of its sample users, as a phone does.
 const secretsKey = 'developmentSecrets';
 const keepsSecrets = import.meta.env.MODE === 'development';
-let opened: Map<string, string> | undefined;
+let loadedSecrets: Map<string, string> | undefined;
 const secrets = () =>
-  (opened ??= new Map(
+  (loadedSecrets ??= new Map(
     keepsSecrets ? (JSON.parse(localStorage.getItem(secretsKey) ?? '[]') as [string, string][]) : [],
   ));
 
@@ -88,7 +88,7 @@ export const deviceServices: StandInServices = {
     hasPermission: () => trial('speech') !== null || Promise.reject(new Error('no microphone')),
     requestPermission: () => '',
     /** Answers after the time that a short sentence takes. */
-    startListening: () => new Promise((heard) => setTimeout(heard, 1500, [trial('speech') ?? ''])),
+    startListening: () => new Promise((resolve) => setTimeout(resolve, 1500, [trial('speech') ?? ''])),
     stopListening: () => '',
   },
   CallLog: { getCallLog: () => JSON.parse(trial('calls') ?? '[]') as unknown },

@@ -8,7 +8,7 @@ interface DeviceSchema extends DBSchema {
 }
 
 let opened: Promise<IDBPDatabase<DeviceSchema>> | undefined;
-const device = () =>
+const openStore = () =>
   (opened ??= openDB<DeviceSchema>('Device', 1, {
     upgrade(database) {
       database.createObjectStore('files');
@@ -16,21 +16,21 @@ const device = () =>
     },
   }));
 
-const below = (folder: string) => {
+const keysBelow = (folder: string) => {
   const prefix = folder.replace(/\/*$/, '/');
   return IDBKeyRange.bound(prefix, `${prefix}\uffff`);
 };
 
 async function read(path: string): Promise<ArrayBuffer | null> {
   const picked = pickedFile(path);
-  return picked ? picked.arrayBuffer() : ((await (await device()).get('files', path)) ?? null);
+  return picked ? picked.arrayBuffer() : ((await (await openStore()).get('files', path)) ?? null);
 }
 
-/** Copies a file. To move it, the same transaction deletes the old one. */
+/** Copies a file. With `moves`, the same transaction deletes the old one, so that none is lost or doubled. */
 async function copy(from: string, to: string, moves: boolean): Promise<void> {
   const content = await read(from);
   if (!content) throw new Error(`There is no file ${from}`);
-  const { store, done } = (await device()).transaction('files', 'readwrite');
+  const { store, done } = (await openStore()).transaction('files', 'readwrite');
   await Promise.all([store.put(content, to), moves && from !== to ? store.delete(from) : undefined, done]);
 }
 
@@ -48,22 +48,22 @@ export const fileServices: StandInServices = {
     },
     move: (from: string, to: string) => copy(from, to, true),
     copy: (from: string, to: string) => copy(from, to, false),
-    write: async (path: string, content: ArrayBuffer) => void (await (await device()).put('files', content, path)),
-    remove: async (path: string) => (await device()).delete('files', path),
-    removeFolder: async (path: string) => (await device()).delete('files', below(path)),
-    list: async (folder: string) => (await device()).getAllKeys('files', below(folder)),
+    write: async (path: string, content: ArrayBuffer) => void (await (await openStore()).put('files', content, path)),
+    remove: async (path: string) => (await openStore()).delete('files', path),
+    removeFolder: async (path: string) => (await openStore()).delete('files', keysBelow(path)),
+    list: async (folder: string) => (await openStore()).getAllKeys('files', keysBelow(folder)),
   },
   SQLitePlugin: {
     /** Here the values need no table, so there is no database to make one in. */
     openDatabase: () => null,
-    insertItem: async (key: string, value: string) => void (await (await device()).put('values', value, key)),
-    deleteItem: async (key: string) => (await device()).delete('values', key),
+    insertItem: async (key: string, value: string) => void (await (await openStore()).put('values', value, key)),
+    deleteItem: async (key: string) => (await openStore()).delete('values', key),
     async selectItem(key: string) {
-      const value = await (await device()).get('values', key);
+      const value = await (await openStore()).get('values', key);
       return value === undefined ? [] : [{ keyl: key, value }];
     },
     async selectALL() {
-      const { store } = (await device()).transaction('values');
+      const { store } = (await openStore()).transaction('values');
       const [keys, values] = await Promise.all([store.getAllKeys(), store.getAll()]);
       return keys.map((keyl, index) => ({ keyl, value: values[index] }));
     },

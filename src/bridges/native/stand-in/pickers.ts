@@ -4,7 +4,9 @@ import type { StandInServices } from './index.ts';
 const picked = new Map<string, File>();
 export const pickedFile = (address: string): File | undefined => picked.get(address);
 
-/** Opens the browser's own chooser. An empty list when the user leaves it. */
+/**
+ * Opens the browser's file chooser and returns addresses for the chosen files. The list is empty if the user leaves it.
+ */
 function choose(attributes: { accept?: string; capture?: string; multiple?: boolean }): Promise<string[]> {
   const input = document.createElement('input');
   Object.assign(input, { type: 'file', ...attributes });
@@ -13,7 +15,7 @@ function choose(attributes: { accept?: string; capture?: string; multiple?: bool
     input.addEventListener('change', () =>
       resolve(
         [...(input.files ?? [])].map((file) => {
-          // A comma parts the addresses of several files.
+          // The name is encoded, because a comma separates the addresses of several files.
           const address = `picked:${picked.size + 1}/${encodeURIComponent(file.name)}`;
           picked.set(address, file);
           return address;

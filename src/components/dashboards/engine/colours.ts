@@ -1,8 +1,8 @@
 import { perSession } from '../../../base/index.ts';
 import { chartColour } from '../../../media/index.ts';
 
-/** Numbers of colours in the palette, by column and member. */
-const known = perSession(() => new Map<string, Map<string, number>>());
+/** By column: a number for each member, in the order in which they first appeared. It chooses the member's colour. */
+const colourNumbers = perSession(() => new Map<string, Map<string, number>>());
 const paletteSize = 10;
 
 /**
@@ -11,15 +11,15 @@ const paletteSize = 10;
  */
 export function memberColours(column: string, members: readonly string[]): string[] {
   const name = column.toUpperCase();
-  const places = known().get(name) ?? new Map<string, number>();
-  known().set(name, places);
-  for (const member of members) if (!places.has(member)) places.set(member, places.size);
-  const taken = new Set<number>();
+  const numbers = colourNumbers().get(name) ?? new Map<string, number>();
+  colourNumbers().set(name, numbers);
+  for (const member of members) if (!numbers.has(member)) numbers.set(member, numbers.size);
+  const usedNumbers = new Set<number>();
   return members.map((member) => {
-    let place = places.get(member)! % paletteSize;
-    while (taken.has(place) && taken.size < paletteSize) place = (place + 1) % paletteSize;
-    taken.add(place);
-    return chartColour(place);
+    let number = numbers.get(member)! % paletteSize;
+    while (usedNumbers.has(number) && usedNumbers.size < paletteSize) number = (number + 1) % paletteSize;
+    usedNumbers.add(number);
+    return chartColour(number);
   });
 }
 

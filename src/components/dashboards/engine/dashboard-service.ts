@@ -16,12 +16,12 @@ import { DataModelService, loadingValue } from '../../core/data-models.ts';
 import { applDateFormat, page, userName } from '../../core/page.ts';
 import { askForJson, isOutOfReach } from '../../core/server.ts';
 import { getDefaultDate, LAST, NEXT, QUARTER } from './default-dates.ts';
-import { currentOf, filterStringOf, scopeOf, suitingRows } from './filters.ts';
+import { currentValueOf, filterStringOf, scopeOf, filteredRows } from './filters.ts';
 import { OpenDashboard } from './open-dashboard.ts';
 import { rowsOf } from './rows.ts';
 
-/** The answer of a data source. It may be an earlier copy, when the server is out of reach. */
-export interface Loaded {
+/** The answer of a data source. It is an earlier copy when the server is out of reach. */
+export interface LoadedData {
   answer: SourceAnswer;
   isCopy: boolean;
 }
@@ -33,9 +33,10 @@ export class DashboardService {
   private readonly dataModels = inject(DataModelService);
   private readonly application = inject(ApplicationRef);
   private readonly dashboards = perSession(() => new Map<string, OpenDashboard>());
-  private readonly asked = perSession(() => new Map<string, Promise<Loaded>>());
-  /** Times at which data models were loaded anew, by their names and the filters that narrow them. */
-  private readonly renewed = perSession(() => new Map<string, number>());
+  /** Requests that are under way, by source and filters. */
+  private readonly runningLoads = perSession(() => new Map<string, Promise<LoadedData>>());
+  /** Times at which data models were last loaded from the server, by their names and the filters that narrow them. */
+  private readonly modelLoadTimes = perSession(() => new Map<string, number>());
 
   constructor() {
     const preloadDashboardMetadata = (name: string) => this.preloadDashboardMetadata(name);
@@ -43,13 +44,15 @@ export class DashboardService {
     Object.assign(window, { LAST, NEXT, QUARTER, preloadDashboardMetadata, preloadDashboardData });
   }
 
-  /** The application's date format, as the page tells it. */
+  /** The application's date format, which the page sets. */
   get dateFormat(): string {
     return applDateFormat();
   }
   getDefaultDate = getDefaultDate;
 
-  /** The dashboard in a target of the page. One that isn't open there yet opens, from a row if there is one. */
+  /**
+   * The dashboard in a target element of the page. It is created at the first call, with the row that it opens from.
+   */
   open(name: string, targetId = name, row: DashboardRow | null = null): OpenDashboard {
     const key = `${name} ${targetId}`;
     let dashboard = this.dashboards().get(key);
@@ -89,40 +92,40 @@ export class DashboardService {
   }
 
   /**
-   * Loads the data of a source. Tiles that need the same rows at the same time share the request. A data model comes
-   * from the device, unless the user has asked for new data since.
+   * Loads the data of a source. Tiles that need the same rows at the same time share the request. The data of a data
+   * model come from the device, unless they are older than `refreshedAt`, when the user asked for new data.
    */
-  getData(source: DashboardSource, filters: FilterDefinition[], wantedAt = 0): Promise<Loaded> {
-    const key = `${wantedAt} ${source.value}?${filterStringOf(filters, this.dateFormat)}`;
-    const asked = this.asked();
-    let loading = asked.get(key);
+  getData(source: DashboardSource, filters: FilterDefinition[], refreshedAt = 0): Promise<LoadedData> {
+    const key = `${refreshedAt} ${source.value}?${filterStringOf(filters, this.dateFormat)}`;
+    const runningLoads = this.runningLoads();
+    let loading = runningLoads.get(key);
     if (!loading) {
-      loading = this.load(source, filters, wantedAt).finally(() => asked.delete(key));
-      asked.set(key, loading);
+      loading = this.load(source, filters, refreshedAt).finally(() => runningLoads.delete(key));
+      runningLoads.set(key, loading);
     }
     return loading;
   }
 
-  private async load(source: DashboardSource, filters: FilterDefinition[], wantedAt: number): Promise<Loaded> {
+  private async load(source: DashboardSource, filters: FilterDefinition[], refreshedAt: number): Promise<LoadedData> {
     const isModel = source.type.toLowerCase() === 'datamodel';
     if (!isModel && source.type.toLowerCase() !== 'servlet') throw new Error(`"${source.type}" is no source of data.`);
-    return isModel ? this.loadModel(source, filters, wantedAt) : this.loadServlet(source, filters);
+    return isModel ? this.loadModel(source, filters, refreshedAt) : this.loadServlet(source, filters);
   }
 
   /**
    * Loads data from a servlet and keeps a copy. Page functions read the unfiltered copy under the name of its source
    * and user.
    */
-  private async loadServlet(source: DashboardSource, filters: FilterDefinition[]): Promise<Loaded> {
+  private async loadServlet(source: DashboardSource, filters: FilterDefinition[]): Promise<LoadedData> {
     const { value } = source;
     const loaded = await this.askServlet(value, filters);
     this.callBack(source, Array.isArray(loaded.answer.data) ? loaded.answer.data : loaded.answer);
     return loaded;
   }
-  private async askServlet(value: string, filters: FilterDefinition[]): Promise<Loaded> {
-    const question = filterStringOf(filters, this.dateFormat);
-    const key = `${value}${question && `?${question}`}_${userName()}`;
-    const parameters = Object.fromEntries(filters.map((one) => [one.col_name, currentOf(one, this.dateFormat)]));
+  private async askServlet(value: string, filters: FilterDefinition[]): Promise<LoadedData> {
+    const filterString = filterStringOf(filters, this.dateFormat);
+    const key = `${value}${filterString && `?${filterString}`}_${userName()}`;
+    const parameters = Object.fromEntries(filters.map((one) => [one.col_name, currentValueOf(one, this.dateFormat)]));
     try {
       const answer = await askForJson<SourceAnswer>({ servlet: value, parameters }, key);
       return { answer, isCopy: false };
@@ -133,28 +136,33 @@ export class DashboardService {
     }
   }
 
-  private async loadModel(source: DashboardSource, filters: FilterDefinition[], wantedAt: number): Promise<Loaded> {
+  private async loadModel(
+    source: DashboardSource,
+    filters: FilterDefinition[],
+    refreshedAt: number,
+  ): Promise<LoadedData> {
     const { value, scope_key = '' } = source;
-    const cut = scope_key.split('&');
-    const others = filters.filter(({ col_name }) => !cut.includes(col_name));
-    const own = filters.filter((one) => !others.includes(one));
-    const model = `${value}?${scopeOf(own, this.dateFormat)}`;
+    // The server narrows a data model by the filters that its scope names. The others choose among its rows here.
+    const scopeColumns = scope_key.split('&');
+    const rowFilters = filters.filter(({ col_name }) => !scopeColumns.includes(col_name));
+    const scopeFilters = filters.filter((one) => !rowFilters.includes(one));
+    const model = `${value}?${scopeOf(scopeFilters, this.dateFormat)}`;
     const now = Date.now();
-    const isOld = wantedAt > (this.renewed().get(model) ?? 0);
+    const isOld = refreshedAt > (this.modelLoadTimes().get(model) ?? 0);
     const answers = this.dataModels.getDataModelData(value, scopeOf(filters, this.dateFormat), scope_key, isOld);
     const data = await firstValueFrom(answers.pipe(filter((answer) => answer !== loadingValue)));
-    if (isOld) this.renewed().set(model, now);
+    if (isOld) this.modelLoadTimes().set(model, now);
     const rows = rowsOf(data);
     // The page gets all rows of the data model, because it keeps their number and the like.
     this.callBack(source, rows);
-    return { answer: { data: suitingRows(rows, others, this.dateFormat) }, isCopy: false };
+    return { answer: { data: filteredRows(rows, rowFilters, this.dateFormat) }, isCopy: false };
   }
 
-  /** Tells the function of the page that the source names. A fault in it doesn't keep the data from the dashboard. */
+  /** Passes the data to the page function that the source names. A fault in it doesn't keep them from the dashboard. */
   private callBack({ callbackJSFunction, value }: DashboardSource, data: unknown): void {
     if (!callbackJSFunction) return;
     try {
-      const name = sourceCallbacks.find((known) => known === callbackJSFunction);
+      const name = sourceCallbacks.find((callback) => callback === callbackJSFunction);
       const call = name && (page as unknown as Record<string, SourceCallback | undefined>)[name];
       if (!call) throw new Error(`${callbackJSFunction} is not registered`);
       call(value, data, {

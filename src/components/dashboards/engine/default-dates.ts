@@ -5,17 +5,19 @@ type Argument = string | number;
 
 const units: Record<string, keyof Duration> = { DAY: 'days', WEEK: 'weeks', MONTH: 'months', YEAR: 'years' };
 
-/** The date that is some time before today: `LAST(2, 'MONTH')`. Without a unit the number means days. */
-export const LAST = (count: Argument, unit: Argument = 'DAY'): Date => step(-Number(count), String(unit));
-export const NEXT = (count: Argument, unit: Argument = 'DAY'): Date => step(Number(count), String(unit));
+/** The date a number of days, weeks, months or years ago: `LAST(2, 'MONTH')`. Without a unit the number means days. */
+export const LAST = (count: Argument, unit: Argument = 'DAY'): Date => timeFromNow(-Number(count), String(unit));
+export const NEXT = (count: Argument, unit: Argument = 'DAY'): Date => timeFromNow(Number(count), String(unit));
 
-function step(count: number, unit: string): Date {
+function timeFromNow(count: number, unit: string): Date {
   const name = units[unit.toUpperCase().replace(/S$/, '')];
   if (!name || !Number.isFinite(count)) throw new Error(`${count} ${unit} is no time`);
   return add(new Date(), { [name]: count });
 }
 
-/** "START" and "END" of the current quarter, else now. */
+/**
+ * The first day of the current quarter for "START", the last one for "END", otherwise today; always with the time now.
+ */
 export function QUARTER(part: Argument): Date {
   const now = new Date();
   if (part !== 'START' && part !== 'END') return now;
@@ -26,7 +28,7 @@ export function QUARTER(part: Argument): Date {
 
 const functions: Record<string, (...values: never[]) => Date> = { LAST, NEXT, QUARTER };
 
-/** Numbers and quoted texts, separated by commas. */
+/** Reads the arguments of a call: numbers and quoted texts, separated by commas. */
 function readArguments(text: string): Argument[] {
   if (!text.trim()) return [];
   return text.split(',').map((part) => {

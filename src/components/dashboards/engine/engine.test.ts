@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { formatDate } from '../../../base/index.ts';
 import type { DashboardRow, FilterDefinition } from '../../../contract/index.ts';
 import { getDefaultDate } from './default-dates.ts';
-import { filterStringOf, filtersFrom, getDashboardSubtitle, scopeOf, suitingRows } from './filters.ts';
+import { filterStringOf, filtersFrom, getDashboardSubtitle, scopeOf, filteredRows } from './filters.ts';
 import { rowsOf, textIn } from './rows.ts';
 
 beforeEach(() => vi.useFakeTimers({ now: new Date(2026, 4, 31, 10, 30) }));
@@ -71,7 +71,7 @@ test('a tapped value that holds a comma is one value, also further down', () => 
   const rows = [{ A: 'Iyer, Maya' }, { A: 'Iyer' }];
   const { filters } = filtersFrom([filter({})], { rowData: rows[0]! }, format);
   const { filters: below } = filtersFrom([filter({})], { rowData: {}, _appliedFilters: filters }, format);
-  expect([filters, below].map((those) => suitingRows(rows, those, format))).toEqual([[rows[0]], [rows[0]]]);
+  expect([filters, below].map((those) => filteredRows(rows, those, format))).toEqual([[rows[0]], [rows[0]]]);
 });
 
 test('rows are found and filtered whatever their columns are called', () => {
@@ -89,7 +89,7 @@ test('rows are found and filtered whatever their columns are called', () => {
     filter({ col_name: 'day', type: 5, changedValue: '05/2026' }),
   ];
   const suiting = (filters: FilterDefinition[]) =>
-    suitingRows(rows, filters, format).map((row) => textIn(row, 'Region'));
+    filteredRows(rows, filters, format).map((row) => textIn(row, 'Region'));
   const range = filter({ col_name: 'region', type: '8', changedValue: 'A~P' });
   expect([region, range, month].map((one) => suiting([one]))).toEqual([['N'], ['N'], ['N']]);
   const ofAnotherTile = filter({ col_name: 'PURPOSE', changedValue: 'Order' });

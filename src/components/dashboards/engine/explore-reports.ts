@@ -20,8 +20,8 @@ export interface LayoutsAnswer {
 const pathOf = (...parts: string[]) => `rest/exploreReport/${parts.map(encodeURIComponent).join('/')}`;
 
 /**
- * Keeps layouts of reports on the server, with copies on the device. Each object and each layout has a stream of its
- * own, which begins with an empty object and tells an empty text when the server has none.
+ * Keeps layouts of reports on the server, with copies on the device. There is a stream for each layout, and one for
+ * each report's list of layouts. A stream begins with an empty object; an empty text means that loading has failed.
  */
 @Injectable({ providedIn: 'root' })
 export class ExploreReportStore {
@@ -47,12 +47,12 @@ export class ExploreReportStore {
 
   getExploreReport(userId: string, objName: string, layoutName: string): Observable<object | ''> {
     const question = { servlet: pathOf(userId, objName, layoutName) };
-    return this.read(`${objName}_${layoutName}`, false, question, (answer) => answer.report);
+    return this.load(`${objName}_${layoutName}`, false, question, (answer) => answer.report);
   }
 
   getAllLayoutByObject(objName: string, refresh: boolean): Observable<LayoutsAnswer | ''> {
     const question = { servlet: pathOf(objName, 'layouts') };
-    return this.read(`RPTLAYOUT_${objName}${userName()}`, refresh, question, (answer) => {
+    return this.load(`RPTLAYOUT_${objName}${userName()}`, refresh, question, (answer) => {
       // Another device may have changed a layout since its copy was made.
       for (const { prefName, prefValue } of (answer as unknown as LayoutsAnswer).allLayoutPref?.MY_LAYOUT ?? [])
         componentCopies.put(`${objName}_${prefName}`, JSON.stringify(prefValue));
@@ -66,7 +66,8 @@ export class ExploreReportStore {
     return stream;
   }
 
-  private read<Value>(
+  /** The stream of a value, which now gets its copy. Without a copy, or to `refresh` it, the server is asked. */
+  private load<Value>(
     key: string,
     refresh: boolean,
     question: PageQuestion,

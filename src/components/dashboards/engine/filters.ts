@@ -4,18 +4,18 @@ import type { ComponentDashboard, DashboardRow, FilterDefinition } from '../../.
 import { getDefaultDate, isDateExpression } from './default-dates.ts';
 import { columnIn, textIn } from './rows.ts';
 
-/** Types 4, 5 and 6 are a date, a month and a year; they may come as numbers. */
+/** What a filter holds. Types 4, 5 and 6 are a date, a month and a year; metadata write them as texts or numbers. */
 export const kindOf = ({ type }: FilterDefinition): 'date' | 'month' | 'year' | 'value' =>
   (({ 4: 'date', 5: 'month', 6: 'year' }) as const)[String(type)] ?? 'value';
 
-/** The default of a month is a month (MM/yyyy), the current one, or the month of a date that is worked out. */
+/** The month, as MM/yyyy, that a filter begins with: the value itself, or the month of the date that it describes. */
 export const getDefaultMonth = (value: string): string =>
   /^\d\d\/\d{4}$/.test(value) ? value : format(getDefaultDate(value), 'MM/yyyy');
 export const getDefaultYear = (value: string): string =>
   /^\d{4}$/.test(value) ? value : format(getDefaultDate(value), 'yyyy');
 
-/** The first value of a filter, in the form in which it is sent. */
-export function defaultOf(filter: FilterDefinition, dateFormat: string): string {
+/** The value that a filter begins with, in the form in which it is sent. */
+export function defaultValueOf(filter: FilterDefinition, dateFormat: string): string {
   const value = filter.default_value ?? '';
   if (!value) return '';
   const kind = kindOf(filter);
@@ -25,18 +25,20 @@ export function defaultOf(filter: FilterDefinition, dateFormat: string): string 
 }
 
 /** The value of a filter: the user's, or else its default. */
-export function currentOf(filter: FilterDefinition, dateFormat: string): string {
+export function currentValueOf(filter: FilterDefinition, dateFormat: string): string {
   const { changedValue } = filter;
-  return changedValue === undefined ? defaultOf(filter, dateFormat) : [changedValue].flat().join(',');
+  return changedValue === undefined ? defaultValueOf(filter, dateFormat) : [changedValue].flat().join(',');
 }
 
 /** The values of a filter as a list. A value that the user has ticked may hold a comma itself. */
 export const valuesOf = (filter: FilterDefinition, dateFormat: string): string[] =>
-  Array.isArray(filter.changedValue) ? filter.changedValue : currentOf(filter, dateFormat).split(',').filter(Boolean);
+  Array.isArray(filter.changedValue)
+    ? filter.changedValue
+    : currentValueOf(filter, dateFormat).split(',').filter(Boolean);
 
-/** Filters as a request holds them: "REGION=North&MONTH=01%2F2027&". Each pair ends with "&". */
+/** Filters as the text of a request: "REGION=North&MONTH=01%2F2027&". Each pair ends with "&". */
 export const filterStringOf = (filters: FilterDefinition[], dateFormat: string): string =>
-  filters.map((filter) => `${filter.col_name}=${encodeURIComponent(currentOf(filter, dateFormat))}&`).join('');
+  filters.map((filter) => `${filter.col_name}=${encodeURIComponent(currentValueOf(filter, dateFormat))}&`).join('');
 
 /**
  * Filters that narrow a data model: "SITE=S1&DAY=01/02/2027". A "/" stays, since the file's name has another sign for
@@ -45,32 +47,36 @@ export const filterStringOf = (filters: FilterDefinition[], dateFormat: string):
 export const scopeOf = (filters: FilterDefinition[], dateFormat: string): string =>
   filters
     .flatMap((filter) => {
-      const value = currentOf(filter, dateFormat).replace(/[%&=]/g, encodeURIComponent);
+      const value = currentValueOf(filter, dateFormat).replace(/[%&=]/g, encodeURIComponent);
       return value ? `${filter.col_name}=${value}` : [];
     })
     .join('&');
 
+/** Whether a row has a value that the filter lets pass. */
 function passes(row: DashboardRow, filter: FilterDefinition, dateFormat: string): boolean {
-  const wanted = currentOf(filter, dateFormat);
+  const filterValue = currentValueOf(filter, dateFormat);
   const value = textIn(row, filter.col_name);
   const kind = kindOf(filter);
-  if (String(filter.type) === '8' && wanted.includes('~')) {
-    const [first = '', last = ''] = wanted.split('~');
+  // Type 8 chooses sites, also as a range: "S001~S005".
+  if (String(filter.type) === '8' && filterValue.includes('~')) {
+    const [first = '', last = ''] = filterValue.split('~');
     return first <= value && value <= last;
   }
   // A date in the application's format ends in its month and year.
-  return kind === 'month' || kind === 'year' ? value.endsWith(wanted) : valuesOf(filter, dateFormat).includes(value);
+  return kind === 'month' || kind === 'year'
+    ? value.endsWith(filterValue)
+    : valuesOf(filter, dateFormat).includes(value);
 }
 
 /**
- * Rows that suit the filters, where the data source has not chosen them. A filter without a value lets all pass, and so
- * does one for a column that only other tiles have.
+ * The rows that pass all filters, for data that the server has not filtered. A filter without a value lets all pass,
+ * and so does one for a column that only other tiles have.
  */
-export function suitingRows(rows: DashboardRow[], filters: FilterDefinition[], dateFormat: string): DashboardRow[] {
-  const counting = filters.filter(
-    (filter) => currentOf(filter, dateFormat) && rows.some((row) => columnIn(row, filter.col_name) in row),
+export function filteredRows(rows: DashboardRow[], filters: FilterDefinition[], dateFormat: string): DashboardRow[] {
+  const activeFilters = filters.filter(
+    (filter) => currentValueOf(filter, dateFormat) && rows.some((row) => columnIn(row, filter.col_name) in row),
   );
-  return rows.filter((row) => counting.every((filter) => passes(row, filter, dateFormat)));
+  return rows.filter((row) => activeFilters.every((filter) => passes(row, filter, dateFormat)));
 }
 
 export interface DrillDown {
@@ -80,13 +86,13 @@ export interface DrillDown {
   _appliedFilters?: FilterDefinition[];
 }
 
-/** Rows have the name of a record beside its key: CUST_NAME beside CUST_CODE, ITEM_DESCR beside ITEM_CODE. */
+/** The name of a record, which rows have beside its key: CUST_NAME beside CUST_CODE, ITEM_DESCR beside ITEM_CODE. */
 const nameIn = (row: DashboardRow, column: string): string | undefined =>
   ['_NAME', '_DESCR'].map((end) => textIn(row, column.replace(/_CODE$/i, end))).find((name) => name) || undefined;
 
 /**
- * Filters of a tile that opens from a row of another one: the value that was applied there, else the row's value, else
- * the default. `isChanged` says whether something applied differs from what the tile had before.
+ * Filters of a tile that opens from a row of another one. Each has the value that was applied there, else the row's
+ * value, else its default. `isChanged` is true when an applied value differs from the one that the filter had before.
  */
 export function filtersFrom(
   filters: FilterDefinition[],
@@ -94,26 +100,35 @@ export function filtersFrom(
   dateFormat: string,
 ): { filters: FilterDefinition[]; isChanged: boolean } {
   let isChanged = false;
-  const filled = filters.map((filter) => {
-    const above =
+  const filledFilters = filters.map((filter) => {
+    const appliedFilter =
       Array.isArray(_appliedFilters) && _appliedFilters.find(({ col_name }) => col_name === filter.col_name);
-    const applied = above ? [above.changedValue ?? ''].flat().join(',') : '';
-    if (applied && applied !== [filter.changedValue].flat().join(',')) isChanged = true;
-    const tapped = textIn(rowData, filter.col_name);
+    const appliedValue = appliedFilter ? [appliedFilter.changedValue ?? ''].flat().join(',') : '';
+    if (appliedValue && appliedValue !== [filter.changedValue].flat().join(',')) isChanged = true;
+    const rowValue = textIn(rowData, filter.col_name);
     // True when several values were chosen in the other tile, and the row has one of them.
-    const isNarrower = above && tapped !== applied && kindOf(filter) === 'value' && passes(rowData, above, dateFormat);
-    const text = applied && !(tapped && isNarrower) ? applied : tapped;
+    const isNarrower =
+      appliedFilter &&
+      rowValue !== appliedValue &&
+      kindOf(filter) === 'value' &&
+      passes(rowData, appliedFilter, dateFormat);
+    const text = appliedValue && !(rowValue && isNarrower) ? appliedValue : rowValue;
     // A value that holds a comma is still one value.
-    const value = above && text === applied ? above.changedValue : text.includes(',') ? [text] : text;
-    // A tapped date is taken as it is. An expression for a date is worked out like a default.
+    const value =
+      appliedFilter && text === appliedValue ? appliedFilter.changedValue : text.includes(',') ? [text] : text;
+    // A date in the row stays as it is. An expression for a date, "LAST(2, 'MONTH')", is calculated like a default.
     const changedValue =
       text && !isDateExpression(text)
         ? value
-        : defaultOf({ ...filter, default_value: text || filter.default_value }, dateFormat);
-    const name = filter.pophelp && text && text === tapped ? nameIn(rowData, filter.col_name) : undefined;
-    return { ...filter, changedValue, changedText: above && text === applied ? above.changedText : name };
+        : defaultValueOf({ ...filter, default_value: text || filter.default_value }, dateFormat);
+    const name = filter.pophelp && text && text === rowValue ? nameIn(rowData, filter.col_name) : undefined;
+    return {
+      ...filter,
+      changedValue,
+      changedText: appliedFilter && text === appliedValue ? appliedFilter.changedText : name,
+    };
   });
-  return { filters: filled, isChanged };
+  return { filters: filledFilters, isChanged };
 }
 
 /** Items of a subtitle in their order; a fixed text replaces all items before it. */
@@ -134,7 +149,7 @@ export function getDashboardSubtitle(
 ): string {
   let text = sub_title ? `${getDefaultSubtitle(sub_title.split(','))} ` : '';
   for (const filter of filters?.filter ?? []) {
-    const value = currentOf(filter, dateFormat);
+    const value = currentValueOf(filter, dateFormat);
     if (!value || String(filter.show_ontitle) !== '1') continue;
     text += `${text ? ', ' : ''}${filter.col_descr} ${filter.changedText || value}`;
   }

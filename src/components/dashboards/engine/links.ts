@@ -11,7 +11,7 @@ import { openOverlay } from '../../core/open-overlay.ts';
 import { page } from '../../core/page.ts';
 import { textIn } from './rows.ts';
 
-/** The place in an overlay where the target of a link is opened. */
+/** The element in an overlay that the target of a link is opened in. */
 @Component({
   selector: 'qv-link-target',
   imports: [MessageComponent],
@@ -35,10 +35,13 @@ class LinkTargetComponent {
 
 let overlays = 0;
 
-/** Carries out the links of dashboards: out to the app, or to a component over the page. */
+/** Follows the links of dashboards: to a screen of the app, a function of the page, or a component in an overlay. */
 @Injectable({ providedIn: 'root' })
 export class DashboardLinks {
-  /** Opens a screen of the app over the page and its overlays. Back leads to them again. False when nothing opens. */
+  /**
+   * Opens a screen of the app over the page and its overlays. Back leads to them again. Resolves to false if none
+   * opens.
+   */
   invokeDashboardLink(linkInfo: DashboardLink, record: DashboardRow | null, objName: string): Promise<boolean> {
     const key = record ? keyColumnsOf(linkInfo).map((column) => `${textIn(record, column)}:`) : [];
     return page.invokeDashboardLink({
@@ -57,7 +60,7 @@ export class DashboardLinks {
     else plainAlert('This link needs a newer version of the app.');
   }
 
-  /** Opens a component in an overlay. It ends when the user closes the overlay, or when it emits `{ id: 'close' }`. */
+  /** Opens a component in an overlay, until the user closes this or the component emits `{ id: 'close' }`. */
   invokeComponentLink(link: DashboardLink, record: DashboardRow | null, data: unknown): void {
     const { TargetObject: name, LinkForm, LinkTitle, callBack } = link;
     if (LinkForm !== 'DASHBOARD' && LinkForm !== 'LINK')

@@ -11,30 +11,30 @@ import type {
 import type { DashboardService } from './dashboard-service.ts';
 import { filtersFrom, getDashboardSubtitle } from './filters.ts';
 
-/** The state of an open dashboard: its view and its filters. */
+/** The state of an open dashboard, which its tiles and its filter panel share. */
 export class OpenDashboard {
   readonly metadata = signal<ComponentDashboard | null>(null);
   readonly failure = signal('');
   readonly view = signal<DashboardView | null>(null);
   /** The filters, each with the value that was applied last. */
   readonly filters = signal<FilterDefinition[]>([]);
-  /** Time at which the user has last asked for new data. */
-  readonly wantedAt = signal(0);
+  /** Time at which the user last asked for new data, in milliseconds. Tiles load data that are older again. */
+  readonly refreshedAt = signal(0);
   readonly subtitle = computed(() => {
     const metadata = this.metadata();
     if (!metadata) return '';
     const text = getDashboardSubtitle({ ...metadata, filters: { filter: this.filters() } }, this.service.dateFormat);
     return text.replace(/\s+(?=,|$)/g, '').replace(/\s+/g, ' ');
   });
-  /** Functions that each close a tile which has replaced another one. The latest is the last. */
-  readonly waysBack = new Set<() => void>();
-  /** Reports as the user has left them, by the ids of their tiles. */
-  readonly keptReports = new Map<string, unknown>();
+  /** Functions that each close a tile which was opened over another one. Back runs the one that was added last. */
+  readonly backActions = new Set<() => void>();
+  /** What tiles keep while the dashboard is open, such as reports with the user's changes. */
+  readonly tileStates = new Map<string, unknown>();
 
   constructor(
     readonly name: string,
     private readonly service: DashboardService,
-    /** The row that it was opened from: its values are the first ones of the filters. */
+    /** The row that the dashboard was opened from. The filters begin with its values. */
     private readonly row: DashboardRow | null = null,
   ) {}
 
@@ -43,27 +43,27 @@ export class OpenDashboard {
     try {
       const metadata = await this.service.getMetadata(this.name);
       this.metadata.set(metadata);
-      this.filters.set(this.firstFilters);
+      this.filters.set(this.initialFilters);
       this.view.set(metadata.views.find(({ selected }) => selected) ?? metadata.views[0] ?? null);
     } catch (error) {
       this.failure.set(messageOf(error));
     }
   }
 
-  /** The filters as they are when it opens. */
-  get firstFilters(): FilterDefinition[] {
+  /** The filters with the values that they have when the dashboard opens. */
+  get initialFilters(): FilterDefinition[] {
     const filters = this.metadata()?.filters?.filter ?? [];
     return this.row ? filtersFrom(filters, { rowData: this.row }, this.service.dateFormat).filters : filters;
   }
 
-  /** Closes the tile that was opened last in the place of another one. False when there is none. */
+  /** Closes the tile that was opened last over another one. Returns false when there is none. */
   goBack(): boolean {
-    const last = [...this.waysBack].at(-1);
+    const last = [...this.backActions].at(-1);
     last?.();
     return last !== undefined;
   }
 
-  /** Null where the metadata names a source that it doesn't have. */
+  /** The data source of a tile; null when the metadata have no source of that name. */
   sourceOf({ data_source }: TileDefinition): DashboardSource | null {
     return this.metadata()?.data_sources.find(({ value }) => value === data_source) ?? null;
   }

@@ -2,13 +2,14 @@ import { Subject } from 'rxjs';
 import { recordStatusPath, type RecordStatus, type RecordStatusChange } from '../../../contract/index.ts';
 import { askForJson } from '../../core/server.ts';
 
+/** Whether a status means that the record is in use: Y in use, N not. */
 export const isInUse = (status: unknown): boolean => String(status ?? '').toUpperCase() === 'Y';
 export const statusOf = (isActive: boolean): RecordStatus => (isActive ? 'Y' : 'N');
 
-/** Statuses that were saved in this page, for tiles that show the same record. */
+/** Emits each status that was saved in this page, so that other tiles with the same record show it. */
 export const savedStatuses = new Subject<{ objName: string } & RecordStatusChange>();
 
-/** Tells the server whether a record is in use. Rejects with the server's words when it refuses. */
+/** Saves on the server whether a record is in use. Rejects with the server's message when it refuses. */
 export async function saveStatus(objName: string, key: string, isActive: boolean): Promise<void> {
   const change: RecordStatusChange = { key, status: statusOf(isActive) };
   const answer = await askForJson<{ result?: string; message?: string } | null>({

@@ -11,8 +11,8 @@ export function rowsOf(answer: unknown): DashboardRow[] {
 /** The name under which the rows hold a column: data sources and metadata differ in letter case. */
 export function columnIn(row: DashboardRow | undefined, name: string): string {
   if (!row || name in row) return name;
-  const wanted = name.toUpperCase();
-  return Object.keys(row).find((key) => key.toUpperCase() === wanted) ?? name;
+  const upperName = name.toUpperCase();
+  return Object.keys(row).find((key) => key.toUpperCase() === upperName) ?? name;
 }
 
 export const valueIn = (row: DashboardRow, name: string): unknown => row[columnIn(row, name)];

@@ -57,40 +57,40 @@ test('each request for a data model gets its own answer, from the shell or the s
 
   delete (window as { datamodel?: unknown }).datamodel;
   const read = () => listen(models.getDataModelData('customer'));
-  const known = read();
-  await expect.poll(() => known[1]).toHaveProperty('DETAILS');
+  const onlineAnswers = read();
+  await expect.poll(() => onlineAnswers[1]).toHaveProperty('DETAILS');
   suite.network = false;
   const copy = read();
-  await expect.poll(() => copy[1]).toEqual(known[1]);
+  await expect.poll(() => copy[1]).toEqual(onlineAnswers[1]);
   const unknown = listen(models.getDataModelData('item'));
   await expect.poll(() => unknown).toEqual([loading, 'failed']);
 });
 
 test('after a refresh each data model comes anew once, whatever it is filtered by', async () => {
   const dashboards = (await application()).injector.get(DashboardService);
-  const asked: string[] = [];
+  const requests: string[] = [];
   const getDefaultDataModel = (
     ...[, scope, , isRefresh, succeed]: [string, string, string, boolean, (rows: []) => void]
   ) => {
-    asked.push(`${scope} ${isRefresh}`);
+    requests.push(`${scope} ${isRefresh}`);
     succeed([]);
   };
   Object.assign(window, { datamodel: { getDefaultDataModel } });
   const source = { type: 'DataModel', value: 'stock', scope_key: 'SITE' };
-  const ask = (SITE: string, GROUP: string, wantedAt: number) => {
+  const ask = (SITE: string, GROUP: string, refreshedAt: number) => {
     const filters = Object.entries({ SITE, GROUP }).map(([col_name, changedValue]) => ({
       col_name,
       col_descr: '',
       type: 1,
       changedValue,
     }));
-    return dashboards.getData(source, filters, wantedAt);
+    return dashboards.getData(source, filters, refreshedAt);
   };
   await ask('A', 'x', 0);
   const now = Date.now();
   for (const [site, group] of ['Ax', 'Ay', 'Bx', 'By', 'Ax']) await ask(site!, group!, now);
   await ask('A', 'x', now + 1000);
-  expect(asked).toEqual([
+  expect(requests).toEqual([
     'SITE=A false',
     'SITE=A true',
     'SITE=A false',

@@ -1,7 +1,8 @@
 import { InjectionToken, type InputSignalWithTransform, type OutputRef, type Type } from '@angular/core';
 import type { DashboardLink, DashboardRow, SourceAnswer, TileDefinition } from '../../../contract/index.ts';
+import { loadOnce } from '../../core/load-once.ts';
 
-/** A value that was tapped in a tile, and the tile that opens for it. */
+/** Asks for another tile to open for a value that was tapped. */
 export interface DrillDownEvent {
   column: string;
   value: unknown;
@@ -12,7 +13,7 @@ export interface DrillDownEvent {
   rowData?: DashboardRow;
 }
 
-/** A row of a composite that opens another composite, filtered by its value in one column. */
+/** Asks for another composite to open for a row of a composite, filtered by the row's value in one column. */
 export interface CompositeDrillDown {
   isDrillDownFromComposite: true;
   filtercolumn: string;
@@ -29,24 +30,26 @@ export type TileData = TileDefinition & {
   drillDownCompositeInfo?: CompositeDrillDownEvent;
 };
 
-/** The part of the dashboard around a tile. Its fields are signals inside: inputs made of them follow them. */
+/**
+ * What a tile knows of its dashboard and may ask of it. Its fields read signals, so that computed inputs stay current.
+ */
 export interface TileHost {
   /** Name of the dashboard in its metadata. */
   readonly dashboardName: string;
   /**
-   * Reports that tiles keep under their ids while the dashboard is open. Another filter makes a new tile, which finds
-   * its report here.
+   * What tiles keep while the dashboard is open, under keys with their ids: reports with the user's changes, for
+   * instance. After another filter was chosen, a tile is made anew and finds its state here.
    */
-  readonly keptReports: Map<string, unknown>;
-  /** Functions that close pages which tiles have opened in themselves. Back runs the last one. */
-  readonly waysBack: Set<() => void>;
-  /** Room for the tile, in pixels. */
+  readonly tileStates: Map<string, unknown>;
+  /** Functions that each close a page which a tile has opened in itself. Back runs the one that was added last. */
+  readonly backActions: Set<() => void>;
+  /** Width of the tile in pixels. */
   readonly width: number;
   /** Height that the metadata asks for, in pixels. */
   readonly height: number | undefined;
   /** Filters with which the data were loaded: "REGION=North&MONTH=01%2F2027&". */
   readonly filterParameter: string;
-  /** True while the tile's data are on their way. A reload would drop them and ask anew. */
+  /** True while the tile's data load. A reload would drop this request and send another one. */
   readonly isLoading: boolean;
   /** Opens the linked tile in the place of this one. */
   openDrillDown(event: DrillDownEvent): void;
@@ -57,7 +60,7 @@ export interface TileHost {
   performAction(link: DashboardLink): void;
   /** Follows a link, or the link of the tile that has this title. */
   invokeLink(link: DashboardLink | string, record?: DashboardRow): void;
-  /** Asks for the tile's data anew, with the same filters. */
+  /** Asks for the tile's data anew, with the same filters. The tile stays as it is until the answer is there. */
   reload(): void;
   /** Shows a total beside the tile's title; null takes it away. */
   setTotal(total: string | number | null): void;
@@ -96,7 +99,7 @@ export const defineTile = <Component>(kind: {
   inputs: (tile: TileData, host: TileHost) => InputsOf<Component>;
   outputs?: OutputsOf<Component>;
   isDrawnEmpty?: (tile: TileData) => boolean;
-}): TileKind => kind as TileKind;
+}): TileKind => ({ ...(kind as TileKind), load: loadOnce(kind.load) });
 
-/** All kinds of tile by their elements. They stand above the dashboards, so that features can add their own. */
+/** All kinds of tile by the `kind` that metadata name. They are injected, so that features can add their own. */
 export const TILE_KINDS = new InjectionToken<TileTable>('kinds of tile');

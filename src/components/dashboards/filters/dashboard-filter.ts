@@ -45,8 +45,8 @@ export class DashboardFilterComponent implements PluginComponent {
   protected readonly dashboard = computed(() => {
     const name = String(this.pluginMetadata().get('metadataname'));
     const targetId = this.pluginMetadata().get('dashboardTarget') as string | undefined;
-    const last = targetId ? undefined : this.service.findLast(name);
-    return last ?? this.service.open(name, targetId);
+    const openDashboard = targetId ? undefined : this.service.findLast(name);
+    return openDashboard ?? this.service.open(name, targetId);
   });
 
   constructor() {

@@ -6,10 +6,10 @@ import { QVDateInputComponent } from '../../kit/date-input.ts';
 import { QVMonthPickerComponent } from '../../kit/pickers.ts';
 import { QVCheckboxComponent, QVRadioButtonComponent } from '../../kit/selection.ts';
 import { openLookup } from '../../lookup/open-lookup.ts';
-import { currentOf, valuesOf } from '../engine/filters.ts';
+import { currentValueOf, valuesOf } from '../engine/filters.ts';
 import { SitePickerComponent } from './site-picker.ts';
 
-/** One filter of a dashboard, in the form that its type asks for. */
+/** The input for one filter of a dashboard. Its kind depends on the type of the filter. */
 @Component({
   selector: 'filter-input',
   imports: [
@@ -33,23 +33,23 @@ export class FilterInputComponent {
   readonly valueChange = output<FilterDefinition>();
 
   protected readonly search = mdiMagnify;
-  protected readonly form = computed(() => {
+  protected readonly inputKind = computed(() => {
     const { type, pophelp } = this.filterInfo();
     const form = { 4: 'date', 5: 'month', 6: 'year', 8: 'sites' }[String(type)];
     if (form) return form;
     if (pophelp) return 'lookup';
     return String(type) === '2' || this.isMultiple() ? 'list' : 'choice';
   });
-  protected readonly filterValue = computed(() => currentOf(this.filterInfo(), this.dateFormat()));
+  protected readonly filterValue = computed(() => currentValueOf(this.filterInfo(), this.dateFormat()));
   protected readonly isMultiple = computed(() => this.filterInfo().multi_opt === '1');
   protected readonly selectedVal = computed(() => valuesOf(this.filterInfo(), this.dateFormat()));
   protected readonly items = computed(() => this.filterInfo().values?.item ?? []);
   protected readonly isAllChosen = computed(() => this.selectedVal().length === this.items().length);
   private readonly dateInput = viewChild(QVDateInputComponent);
   /** An entered text that is no date. */
-  readonly misread = computed(() => this.dateInput()?.misread() ?? '');
+  readonly invalidText = computed(() => this.dateInput()?.invalidText() ?? '');
 
-  /** Chooses a value, or gives it up again. */
+  /** Adds a value to the chosen ones, or removes it. */
   changeMultipleValue(value: string): void {
     const chosen = this.selectedVal();
     this.change(chosen.includes(value) ? chosen.filter((one) => one !== value) : [...chosen, value]);

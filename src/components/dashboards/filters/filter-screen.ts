@@ -13,7 +13,7 @@ import { DashboardService } from '../engine/dashboard-service.ts';
 import type { OpenDashboard } from '../engine/open-dashboard.ts';
 import { FilterInputComponent } from './filter-input.ts';
 
-/** All filters of a dashboard. Changes count when they are applied. */
+/** All filters of a dashboard. The dashboard gets the changes when the user applies them. */
 @Component({
   selector: 'filter-screen',
   imports: [FilterInputComponent],
@@ -65,7 +65,7 @@ export class FilterScreenComponent {
   /** The filters as they were applied. */
   readonly done = output<FilterDefinition[]>();
   private readonly inputs = viewChildren(FilterInputComponent);
-  /** Number of resets. Each of them draws the inputs anew, so that texts in them go, too. */
+  /** Number of resets. Each reset draws the inputs anew, so that texts which are no valid value go, too. */
   protected readonly resets = signal(0);
   protected readonly draft = linkedSignal(() => this.dashboard().filters());
 
@@ -74,10 +74,10 @@ export class FilterScreenComponent {
   }
   protected reset(): void {
     this.resets.update((count) => count + 1);
-    this.draft.set(this.dashboard().firstFilters);
+    this.draft.set(this.dashboard().initialFilters);
   }
   protected apply(): void {
-    if (this.inputs().some((input) => input.misread())) return;
+    if (this.inputs().some((input) => input.invalidText())) return;
     this.dashboard().filters.set(this.draft());
     this.done.emit(this.draft());
   }

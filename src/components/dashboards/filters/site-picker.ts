@@ -7,6 +7,7 @@ import { QVAutosuggestComponent } from '../../kit/autosuggest.ts';
 import { addressOfLookup, type SuggestItem } from '../../kit/suggestions.ts';
 import { openLookup } from '../../lookup/open-lookup.ts';
 
+/** The ways to choose sites that `choices` lists. */
 type Scope = '1' | '2' | '3' | '4' | '5';
 /** Look-ups of the picker: sites, and the first and last one of a range. */
 type LookupId = 11 | 51 | 52;
@@ -40,11 +41,11 @@ type LookupId = 11 | 51 | 52;
       <b>{{ filterInfo().col_descr }}</b>
       <select #scope (change)="dropDownSelect($any(scope.value))">
         @for (choice of choices(); track choice[0]) {
-          <option [value]="choice[0]" [selected]="choice[0] === selected()">{{ choice[1] }}</option>
+          <option [value]="choice[0]" [selected]="choice[0] === selectedScope()">{{ choice[1] }}</option>
         }
       </select>
     </label>
-    @if (selected() === '1') {
+    @if (selectedScope() === '1') {
       <div class="qv-sites">
         <qv-autosuggest
           class="qv-chosen"
@@ -61,7 +62,7 @@ type LookupId = 11 | 51 | 52;
           <qv-icon [path]="search" />
         </button>
       </div>
-    } @else if (selected() === '5') {
+    } @else if (selectedScope() === '5') {
       <div class="qv-sites">
         <button type="button" (click)="openPophelp(51)">From {{ range()[0] || '…' }}</button>
         <button type="button" (click)="openPophelp(52)">To {{ range()[1] || '…' }}</button>
@@ -79,11 +80,12 @@ export class SitePickerComponent {
     return [changedValue ?? default_value].flat().join(',').split(',').filter(Boolean);
   });
 
-  private readonly own = computed((): Partial<Record<Scope, string>> => {
+  /** The filter's value for the user's own sites, financial entity and facility. */
+  private readonly ownValues = computed((): Partial<Record<Scope, string>> => {
     const { finEntity, facilityCode } = this.filterInfo().own ?? {};
     return { 2: VeltoConstants.userId, 3: finEntity, 4: facilityCode };
   });
-  /** Ways to choose sites. The user's own site, entity and facility are offered only if he has one. */
+  /** Ways to choose sites. Those by the user's own values are offered only if he has one. */
   protected readonly choices = computed(() => {
     const all: [Scope, string][] = [
       ['1', 'Sites by name'],
@@ -92,19 +94,19 @@ export class SitePickerComponent {
       ['4', 'Sites of my facility'],
       ['5', 'From one site to another'],
     ];
-    return all.filter(([scope]) => scope === '1' || scope === '5' || this.own()[scope]);
+    return all.filter(([scope]) => scope === '1' || scope === '5' || this.ownValues()[scope]);
   });
   /** The way that suits the filter's value, or the user's last choice while the filter has none. */
-  protected readonly selected = linkedSignal<string[], Scope>({
+  protected readonly selectedScope = linkedSignal<string[], Scope>({
     source: this.value,
     computation: ([first], before) => {
       if (!first) return before?.value ?? '1';
       if (first.includes('~')) return '5';
-      const owned = Object.entries(this.own()).find(([, value]) => value === first);
+      const owned = Object.entries(this.ownValues()).find(([, value]) => value === first);
       return (owned?.[0] as Scope | undefined) ?? '1';
     },
   });
-  protected readonly sites = computed(() => (this.selected() === '1' ? this.value() : []));
+  protected readonly sites = computed(() => (this.selectedScope() === '1' ? this.value() : []));
   protected readonly chips = computed(() =>
     this.sites().map((value) => ({ value, displaySuggestText: value, displayChipText: value, image: '' })),
   );
@@ -115,11 +117,11 @@ export class SitePickerComponent {
     field: this.filterInfo().pophelp?.field_name ?? 'SITE_CODE',
   }));
   protected readonly dataSource = computed(() => addressOfLookup(this.field().object, this.field().field));
-  protected readonly range = computed(() => (this.selected() === '5' ? (this.value()[0] ?? '').split('~') : []));
+  protected readonly range = computed(() => (this.selectedScope() === '5' ? (this.value()[0] ?? '').split('~') : []));
 
   protected dropDownSelect(scope: Scope): void {
-    this.selected.set(scope);
-    this.emitValueChg(this.own()[scope] ?? []);
+    this.selectedScope.set(scope);
+    this.emitValueChg(this.ownValues()[scope] ?? []);
   }
 
   protected async openPophelp(id: LookupId): Promise<void> {

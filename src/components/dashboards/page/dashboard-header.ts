@@ -1,22 +1,21 @@
-import { A11yModule } from '@angular/cdk/a11y';
 import { OverlayModule } from '@angular/cdk/overlay';
 import { ChangeDetectionStrategy, Component, computed, input, output, signal } from '@angular/core';
-import { mdiCheck, mdiClose, mdiFilterVariant, mdiRefresh, mdiViewDashboardOutline } from '@mdi/js';
-import type { DashboardLink, DashboardView } from '../../../contract/index.ts';
+import { mdiFilterVariant, mdiRefresh, mdiViewDashboardOutline } from '@mdi/js';
+import type { DashboardLink } from '../../../contract/index.ts';
 import { IconComponent } from '../../core/icon.ts';
 import { MessageComponent } from '../../core/message.ts';
 import type { OpenDashboard } from '../engine/open-dashboard.ts';
-import { FilterScreenComponent } from '../filters/filter-screen.ts';
+import { DashboardPanelComponent } from './dashboard-panel.ts';
 import { LinksMenuComponent } from './links-menu.ts';
 
 type Panel = 'filterOpt' | 'viewOpt';
-/** Width and height of the panels that open below the buttons. */
-const sizes: Record<Panel, [width: number, height: number]> = { filterOpt: [320, 400], viewOpt: [200, 200] };
+/** Width and height of the panels that open below the buttons, in pixels. */
+const panelSizes: Record<Panel, [width: number, height: number]> = { filterOpt: [320, 400], viewOpt: [200, 200] };
 
 /** Subtitle of a dashboard, and the buttons for its filters, views, links and a refresh. */
 @Component({
   selector: 'dashboard-header',
-  imports: [A11yModule, FilterScreenComponent, IconComponent, LinksMenuComponent, MessageComponent, OverlayModule],
+  imports: [DashboardPanelComponent, IconComponent, LinksMenuComponent, MessageComponent, OverlayModule],
   changeDetection: ChangeDetectionStrategy.OnPush,
   styles: `
     :host {
@@ -39,38 +38,6 @@ const sizes: Record<Panel, [width: number, height: number]> = { filterOpt: [320,
       border-radius: var(--radius);
       background: var(--paper);
       box-shadow: var(--shadow-high);
-    }
-    .filterOpt-panel {
-      flex: 1;
-      min-height: 0;
-    }
-    .qv-panel-head {
-      display: flex;
-      align-items: center;
-      padding-left: var(--space-3);
-      font-weight: 600;
-    }
-    .viewTitle {
-      flex: 1;
-    }
-    .viewOpt-type {
-      display: flex;
-      gap: var(--space-2);
-      align-items: center;
-      width: 100%;
-      min-height: 44px;
-      padding: 0 var(--space-3);
-      border: 0;
-      color: var(--ink);
-      background: none;
-      text-align: start;
-      cursor: pointer;
-    }
-    .viewOpt-type:hover {
-      background: var(--ground);
-    }
-    .qv-view-mark {
-      width: 24px;
     }
   `,
   template: `
@@ -125,49 +92,17 @@ const sizes: Record<Panel, [width: number, height: number]> = { filterOpt: [320,
         (backdropClick)="closeOverlay()"
         (detach)="closeOverlay()"
       >
-        <div
-          class="ang-overlay-panel"
-          role="dialog"
-          [attr.aria-label]="title()"
-          [style.height.px]="size()[1]"
-          cdkTrapFocus
-          cdkTrapFocusAutoCapture
-        >
-          <div class="qv-panel-head viewOpt-header">
-            <span class="viewTitle">{{ title() }}</span>
-            <button
-              type="button"
-              class="qv-icon-button ang-overlay-close-btn"
-              aria-label="Close"
-              (click)="closeOverlay()"
-            >
-              <qv-icon [path]="icons.close" />
-            </button>
-          </div>
-          @if (optSelected() === 'viewOpt') {
-            @for (view of data(); track view.name) {
-              <button
-                type="button"
-                class="viewOpt-type"
-                [attr.aria-pressed]="isChosen(view)"
-                (click)="emitOnSelect(view)"
-              >
-                <span class="qv-view-mark">
-                  @if (isChosen(view)) {
-                    <qv-icon [path]="icons.check" />
-                  }
-                </span>
-                {{ view.name }}
-              </button>
+        <div class="ang-overlay-panel" [style.height.px]="size()[1]">
+          @if (loadedPanels().includes(optSelected())) {
+            @defer (on immediate) {
+              <dashboard-panel
+                [dashboard]="dashboard()"
+                [optSelected]="optSelected()"
+                (closeOverlay)="closeOverlay()"
+              />
             }
           } @else {
-            @defer {
-              <filter-screen class="filterOpt-panel" [dashboard]="dashboard()" (done)="closeOverlay()" />
-            } @loading {
-              <qv-message [loading]="true" />
-            } @error {
-              <qv-message failure="The filters could not be loaded. Please check the network." />
-            }
+            <qv-message [loading]="!failure()" [failure]="failure()" (retry)="loadPanel()" />
           }
         </div>
       </ng-template>
@@ -184,30 +119,41 @@ export class DashboardHeaderComponent {
     filter: mdiFilterVariant,
     view: mdiViewDashboardOutline,
     refresh: mdiRefresh,
-    check: mdiCheck,
-    close: mdiClose,
   };
   protected readonly data = computed(() => this.dashboard().metadata()?.views ?? []);
   protected readonly optSelected = signal<Panel>('viewOpt');
   protected readonly trigger = signal<never | null>(null);
   protected readonly isOverlayOpen = signal(false);
-  protected readonly size = computed(() => sizes[this.optSelected()]);
-  protected readonly title = computed(() => (this.optSelected() === 'viewOpt' ? 'View Option' : 'Filter'));
-  protected readonly isChosen = (view: DashboardView) => view === this.dashboard().view();
+  protected readonly size = computed(() => panelSizes[this.optSelected()]);
+  /** Panels whose code has loaded. */
+  protected readonly loadedPanels = signal<readonly Panel[]>([]);
+  protected readonly failure = signal('');
 
   protected toggleOverlay(kind: Panel, button: unknown): void {
     this.optSelected.set(kind);
     this.trigger.set(button as never);
     this.isOverlayOpen.update((open) => !open);
+    void this.loadPanel();
+  }
+  /** Loads the code of the panel before it is drawn, because a `@defer` that has failed once never tries again. */
+  protected async loadPanel(): Promise<void> {
+    const kind = this.optSelected();
+    if (this.loadedPanels().includes(kind)) return;
+    this.failure.set('');
+    try {
+      await Promise.all([
+        import('./dashboard-panel.ts'),
+        kind === 'filterOpt' && import('../filters/filter-screen.ts'),
+      ]);
+      this.loadedPanels.update((kinds) => [...kinds, kind]);
+    } catch {
+      this.failure.set('This could not be loaded. Please check the network.');
+    }
   }
   protected closeOverlay(): void {
     this.isOverlayOpen.set(false);
   }
-  protected emitOnSelect(view: DashboardView): void {
-    this.dashboard().view.set(view);
-    this.closeOverlay();
-  }
   protected refreshComponents(): void {
-    this.dashboard().wantedAt.set(Date.now());
+    this.dashboard().refreshedAt.set(Date.now());
   }
 }

@@ -7,7 +7,7 @@ import { DashboardLinks } from '../engine/links.ts';
 import { DashboardHeaderComponent } from './dashboard-header.ts';
 import { DashboardComponentComponent } from './tile.ts';
 
-/** A whole dashboard: header, and the tiles of the view that is chosen. */
+/** A whole dashboard: its header, and the tiles of the chosen view. */
 @Component({
   selector: 'qv-dashboard',
   imports: [DashboardComponentComponent, DashboardHeaderComponent, MessageComponent],
@@ -40,7 +40,7 @@ import { DashboardComponentComponent } from './tile.ts';
       <dashboard-header
         [dashboard]="dashboard()"
         [isFilterOutside]="isFilterOutside()"
-        (openFilter)="tell({ id: 'filter' })"
+        (openFilter)="emitEvent({ id: 'filter' })"
         (performLinkAction)="performLinkAction($event)"
       />
       <div class="viewContainer-panel">
@@ -76,8 +76,8 @@ export class DashboardComponent implements PluginComponent {
     effect(() => {
       const { metadata, subtitle } = this.dashboard();
       if (!metadata()) return;
-      this.tell({ id: 'title', value: metadata()!.title });
-      this.tell({ id: 'subtitle', value: subtitle() });
+      this.emitEvent({ id: 'title', value: metadata()!.title });
+      this.emitEvent({ id: 'subtitle', value: subtitle() });
     });
   }
 
@@ -85,7 +85,7 @@ export class DashboardComponent implements PluginComponent {
     return this.dashboard().goBack();
   }
 
-  protected tell(event: DashboardEvent): void {
+  protected emitEvent(event: DashboardEvent): void {
     this.selected.emit(event);
   }
   protected performLinkAction(link: DashboardLink): void {

@@ -37,8 +37,8 @@ import {
 } from '../engine/tile-kind.ts';
 import { LinksMenuComponent } from './links-menu.ts';
 
-/** Draws a tile by itself, so that data that it cannot show do not stop the tiles after it. */
-function drawAlone({ changeDetectorRef }: ComponentRef<unknown>): void {
+/** Draws a tile at once, so that an error about its data is thrown here and does not stop the tiles after it. */
+function drawOrThrow({ changeDetectorRef }: ComponentRef<unknown>): void {
   try {
     changeDetectorRef.detectChanges();
   } catch (error) {
@@ -47,7 +47,7 @@ function drawAlone({ changeDetectorRef }: ComponentRef<unknown>): void {
   }
 }
 
-/** One tile with its title, its links and its data. The component of its kind draws it. */
+/** A tile with its title and links. It loads the data, which the component of the tile's kind draws. */
 @Component({
   selector: 'qv-tile-body',
   imports: [IconComponent, LinksMenuComponent, MessageComponent],
@@ -60,9 +60,9 @@ export class TileBodyComponent {
   readonly dashboard = input.required<OpenDashboard>();
   readonly tile = input.required<TileDefinition>();
   readonly filters = input.required<FilterDefinition[]>();
-  /** The tap that has opened the tile in the place of another one. */
+  /** The event that has opened the tile over another one; null for a tile of the dashboard itself. */
   readonly event = input<DrillDownEvent | CompositeDrillDownEvent | null>(null);
-  /** False while another tile has replaced this one. Then it loads no data. */
+  /** False while another tile lies over this one, which loads no data then. */
   readonly isFront = input(true);
   readonly openDrillDown = output<DrillDownEvent>();
   readonly openCompositeDrillDown = output<CompositeDrillDownEvent>();
@@ -73,12 +73,14 @@ export class TileBodyComponent {
   private readonly service = inject(DashboardService);
   private readonly componentLinks = inject(DashboardLinks);
   private readonly tileKinds = inject(TILE_KINDS);
-  private readonly place = viewChild.required('place', { read: ViewContainerRef });
-  private readonly room = viewChild.required<ElementRef<HTMLElement>>('room');
+  private readonly container = viewChild.required('container', { read: ViewContainerRef });
+  private readonly frame = viewChild.required<ElementRef<HTMLElement>>('frame');
   private readonly width = signal(0);
 
   protected readonly compData = signal<TileData | null>(null);
-  protected readonly loading = signal(true);
+  protected readonly isLoading = signal(true);
+  /** False during a reload that the tile itself has asked for, so that a tile that reloads regularly doesn't blink. */
+  protected readonly fadesWhileLoading = signal(true);
   protected readonly failure = signal('');
   /** True while an earlier copy of the data shows, because the server is out of reach. */
   protected readonly isCopy = signal(false);
@@ -102,7 +104,7 @@ export class TileBodyComponent {
   });
 
   /** The tapped value that has opened the tile, as a part of its title. Empty for a figure, which names nothing. */
-  protected readonly tapped = computed(() => {
+  protected readonly openingValue = computed(() => {
     const event = this.event();
     if (!event) return '';
     const value = 'filtercolumn' in event ? textIn(event.rowData, event.filtercolumn) : String(event.value ?? '');
@@ -120,10 +122,14 @@ export class TileBodyComponent {
       window.removeEventListener('online', online);
       size.disconnect();
     });
-    effect(() => size.observe(this.room().nativeElement));
+    effect(() => size.observe(this.frame().nativeElement));
     effect(() => {
-      const question = { tile: this.tile(), filters: this.filterParameter(), wantedAt: this.dashboard().wantedAt() };
-      if (this.isFront()) untracked(() => void this.getCompData(question));
+      const request = {
+        tile: this.tile(),
+        filters: this.filterParameter(),
+        refreshedAt: this.dashboard().refreshedAt(),
+      };
+      if (this.isFront()) untracked(() => void this.getCompData(request));
     });
     effect(() => {
       const kind = this.compData() && !this.isNullData() ? this.tile().kind : null;
@@ -131,32 +137,35 @@ export class TileBodyComponent {
     });
   }
 
-  private asked = 0;
-  private answered: { tile: TileDefinition; filters: string; wantedAt: number } | null = null;
+  /** Number of the latest load. The answers of earlier ones are ignored. */
+  private lastLoad = 0;
+  /** What the data on screen were loaded for. */
+  private loadedRequest: { tile: TileDefinition; filters: string; refreshedAt: number } | null = null;
 
-  /** Loads the data of the tile. An answer is dropped when another filter was chosen meanwhile. */
-  protected async getCompData(question: NonNullable<typeof this.answered>): Promise<void> {
-    const { tile, filters, wantedAt } = question;
-    const before = this.answered;
-    const isSame = before?.tile === tile && before.filters === filters;
-    // The data are still valid when the user comes back from a tile that stood in front.
-    if (isSame && before.wantedAt >= wantedAt && !this.failure()) return;
-    const place = ++this.asked;
+  /** Loads the data of the tile, unless it has them. `isByTile` is true for a reload that the tile has asked for. */
+  protected async getCompData(request: NonNullable<typeof this.loadedRequest>, isByTile = false): Promise<void> {
+    const { tile, filters, refreshedAt } = request;
+    const earlierRequest = this.loadedRequest;
+    const isSame = earlierRequest?.tile === tile && earlierRequest.filters === filters;
+    // The data are still valid when the user comes back from a tile that lay over this one.
+    if (isSame && earlierRequest.refreshedAt >= refreshedAt && !this.failure()) return;
+    const load = ++this.lastLoad;
     // The code of the tile's kind loads beside the data. A failure is reported when the tile is drawn.
     this.kind()
       ?.load()
       .catch(() => {});
-    this.loading.set(true);
-    this.failure.set('');
-    // The rows of one filter are never taken for those of another.
+    this.isLoading.set(true);
+    this.fadesWhileLoading.set(!isByTile);
+    if (!isByTile) this.failure.set('');
+    // Rows of the earlier filters must not show under the new ones.
     if (!isSame) {
-      this.answered = null;
+      this.loadedRequest = null;
       this.compData.set(null);
     }
     try {
-      const { answer, isCopy } = await this.askFor(tile, wantedAt);
-      if (place !== this.asked) return;
-      this.answered = question;
+      const { answer, isCopy } = await this.dataOf(tile, refreshedAt);
+      if (load !== this.lastLoad) return;
+      this.loadedRequest = request;
       this.feedData.set(null);
       const event = this.event();
       const isComposite = event !== null && 'isDrillDownFromComposite' in event;
@@ -167,62 +176,63 @@ export class TileBodyComponent {
         ...(event && 'column' in event ? { filterInfo: event } : {}),
       });
       this.isCopy.set(isCopy);
+      this.failure.set('');
     } catch (error) {
-      if (place !== this.asked) return;
+      if (load !== this.lastLoad) return;
       // After a reload that fails, the tile stays as it was.
       this.isCopy.set(false);
       this.failure.set(messageOf(error));
     }
-    this.loading.set(false);
+    this.isLoading.set(false);
   }
 
-  private async askFor(tile: TileDefinition, wantedAt: number) {
+  private async dataOf(tile: TileDefinition, refreshedAt: number) {
     if (!tile.data_source) return { answer: {}, isCopy: false };
     const source = this.dashboard().sourceOf(tile);
     if (!source) throw new Error(`The dashboard has no data source "${tile.data_source}".`);
-    return this.service.getData(source, this.filters(), wantedAt);
+    return this.service.getData(source, this.filters(), refreshedAt);
   }
 
-  protected tryAgain(): void {
-    void this.getCompData({ tile: this.tile(), filters: this.filterParameter(), wantedAt: Date.now() });
+  protected tryAgain(isByTile = false): void {
+    void this.getCompData({ tile: this.tile(), filters: this.filterParameter(), refreshedAt: Date.now() }, isByTile);
   }
 
   private shownKind: string | null = null;
   /** True once the component is drawn. The data may be there before its code. */
   protected readonly isDrawn = signal(false);
 
-  /** Creates the component of the tile's kind. One that shows already follows its inputs. */
+  /** Creates the component of a kind of tile; null removes it. One that exists already gets new data by its inputs. */
   private async show(kind: string | null): Promise<void> {
     if (kind === this.shownKind) return;
     this.shownKind = kind;
-    this.place().clear();
+    this.container().clear();
     this.isDrawn.set(false);
     if (!kind) return;
     try {
-      const known = this.kind();
-      if (!known) throw new Error('This part of the dashboard needs a newer version of the app.');
-      const type = await known.load();
+      const tileKind = this.kind();
+      if (!tileKind) throw new Error('This part of the dashboard needs a newer version of the app.');
+      const type = await tileKind.load();
       if (kind !== this.shownKind) return;
-      let last = this.compData();
+      let lastData = this.compData();
       // Another filter was chosen meanwhile. Its data will draw the tile.
-      if (!last) return void (this.shownKind = null);
+      if (!lastData) return void (this.shownKind = null);
       // The component still reads its inputs while it is removed, so the last data stay.
-      const data = computed(() => (last = this.compData() ?? last)!);
-      const inputs = computed(() => known.inputs(data(), this.host));
+      const data = computed(() => (lastData = this.compData() ?? lastData)!);
+      const inputs = computed(() => tileKind.inputs(data(), this.host));
       const bindings = [
         ...Object.keys(untracked(inputs)).map((name) => inputBinding(name, () => inputs()[name])),
-        ...Object.entries(known.outputs ?? {}).map(([name, hear]) =>
-          outputBinding(name, (event) => hear(this.host, event as never)),
+        ...Object.entries(tileKind.outputs ?? {}).map(([name, handle]) =>
+          outputBinding(name, (event) => handle(this.host, event as never)),
         ),
       ];
-      drawAlone(this.place().createComponent(type, { bindings }));
+      drawOrThrow(this.container().createComponent(type, { bindings }));
       this.isDrawn.set(true);
     } catch (error) {
       if (kind !== this.shownKind) return;
       this.shownKind = null;
-      this.place().clear();
+      this.container().clear();
       // The next try must wait for new data.
-      this.answered = null;
+      this.loadedRequest = null;
       this.compData.set(null);
       this.failure.set(messageOf(error));
     }
@@ -230,16 +240,16 @@ export class TileBodyComponent {
 
   private createHost(): TileHost {
     const [width, height, filters] = [this.width, computed(() => this.tile().height), this.filterParameter];
-    const [dashboard, loading] = [this.dashboard, this.loading];
+    const [dashboard, isLoading] = [this.dashboard, this.isLoading];
     return {
       get dashboardName() {
         return dashboard().name;
       },
-      get keptReports() {
-        return dashboard().keptReports;
+      get tileStates() {
+        return dashboard().tileStates;
       },
-      get waysBack() {
-        return dashboard().waysBack;
+      get backActions() {
+        return dashboard().backActions;
       },
       get width() {
         return width();
@@ -251,17 +261,17 @@ export class TileBodyComponent {
         return filters();
       },
       get isLoading() {
-        return loading();
+        return isLoading();
       },
       openDrillDown: (event) => event.linkMetadata && this.isFront() && this.openDrillDown.emit(event),
       openCompositeDrillDown: (event) => this.isFront() && this.openCompositeDrillDown.emit(event),
       setSelectedFeed: (record) => this.feedData.set(record),
       performAction: (link) => this.performLinkAction(link, (link.feedData as DashboardRow | undefined) ?? undefined),
       invokeLink: (link, record) => {
-        const wanted = typeof link === 'string' ? this.links().find(({ LinkTitle }) => LinkTitle === link) : link;
-        if (wanted) this.performLinkAction(wanted, record);
+        const namedLink = typeof link === 'string' ? this.links().find(({ LinkTitle }) => LinkTitle === link) : link;
+        if (namedLink) this.performLinkAction(namedLink, record);
       },
-      reload: () => this.tryAgain(),
+      reload: () => this.tryAgain(true),
       setTotal: (total) => this.total.set(total),
       setLinks: (links) => this.links.set(links),
     };
@@ -276,8 +286,8 @@ export class TileBodyComponent {
     else if (!record) plainAlert('Please select a record.');
     else {
       // The record may name its own target. The link itself stays unchanged for other records.
-      const own = textIn(record, 'target_obj_name');
-      const target = own && own !== '(blank)' ? { ...link, TargetObject: own } : link;
+      const ownTarget = textIn(record, 'target_obj_name');
+      const target = ownTarget && ownTarget !== '(blank)' ? { ...link, TargetObject: ownTarget } : link;
       void this.componentLinks.invokeDashboardLink(target, record, objName);
     }
   }

@@ -15,7 +15,7 @@ import {
 import { plainAlert } from '../../../base/index.ts';
 import type { DashboardRow, FilterDefinition, TileDefinition } from '../../../contract/index.ts';
 import { DashboardService } from '../engine/dashboard-service.ts';
-import { currentOf, filtersFrom, suitingRows } from '../engine/filters.ts';
+import { currentValueOf, filtersFrom, filteredRows } from '../engine/filters.ts';
 import { DashboardLinks } from '../engine/links.ts';
 import type { OpenDashboard } from '../engine/open-dashboard.ts';
 import { textIn } from '../engine/rows.ts';
@@ -29,22 +29,22 @@ interface OpenedTile {
   /** The row that was tapped. */
   row: DashboardRow;
   /** Filters of the dashboard that let the row pass when it was tapped. */
-  passed: string[];
+  passedFilters: string[];
   focusBefore: Element | null;
   /** Scrolls the page to where it was when the row was tapped. */
   scrollBack: () => void;
   close: () => void;
 }
 
-/** Notes how far the page around an element is scrolled, and returns a function that scrolls it back there. */
-function keepPlace(element: Element): () => void {
-  const places: [around: Element, top: number][] = [];
-  for (let around = element.parentElement; around; around = around.parentElement)
-    if (around.scrollTop) places.push([around, around.scrollTop]);
-  return () => places.forEach(([around, top]) => (around.scrollTop = top));
+/** Notes how far the elements around an element are scrolled, and returns a function that scrolls them back there. */
+function noteScrollPosition(element: Element): () => void {
+  const positions: [around: Element, top: number][] = [];
+  for (let ancestor = element.parentElement; ancestor; ancestor = ancestor.parentElement)
+    if (ancestor.scrollTop) positions.push([ancestor, ancestor.scrollTop]);
+  return () => positions.forEach(([ancestor, top]) => (ancestor.scrollTop = top));
 }
 
-/** One place of a dashboard: a tile, and those that were opened over it. Only the last one is visible. */
+/** A tile of a dashboard with the tiles that were opened over it. Only the last one is visible. */
 @Component({
   selector: 'dashboard-component',
   imports: [TileBodyComponent],
@@ -84,13 +84,16 @@ export class DashboardComponentComponent {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly drillDowns = signal<OpenedTile[]>([]);
 
-  /** Each opened tile is filtered by the one below it, so that all follow the filters of the dashboard. */
+  /**
+   * The tile and those over it, the lowest first. Each gets its filters from the one below it, so that all follow the
+   * filters of the dashboard.
+   */
   protected readonly levels = computed(() => {
     let filters = this.dashboard().filters();
     const first = { key: 'tile' as unknown, tile: this.tile(), filters, event: null as OpenedTile['event'] | null };
-    const others = this.drillDowns().map((opened) => {
-      filters = this.filtersOf(opened, filters);
-      return { key: opened as unknown, tile: opened.tile, filters, event: opened.event };
+    const others = this.drillDowns().map((openedTile) => {
+      filters = this.filtersOf(openedTile, filters);
+      return { key: openedTile as unknown, tile: openedTile.tile, filters, event: openedTile.event };
     });
     return [first, ...others];
   });
@@ -101,37 +104,46 @@ export class DashboardComponentComponent {
     effect(() => {
       const filters = this.dashboard().filters();
       untracked(() => {
-        const isExcluded = ({ row, passed }: OpenedTile) => passed.some((name) => !this.lets(filters, name, row));
-        const place = this.drillDowns().findIndex(isExcluded);
-        if (place >= 0) this.closeFrom(place);
+        const isExcluded = ({ row, passedFilters: passed }: OpenedTile) =>
+          passed.some((name) => !this.letsPass(filters, name, row));
+        const index = this.drillDowns().findIndex(isExcluded);
+        if (index >= 0) this.closeFrom(index);
       });
     });
   }
 
-  private lets(filters: FilterDefinition[], name: string, row: DashboardRow): boolean {
+  /** Whether the dashboard's filter of this name lets a row pass. */
+  private letsPass(filters: FilterDefinition[], name: string, row: DashboardRow): boolean {
     const filter = filters.filter(({ col_name }) => col_name === name);
-    return suitingRows([row], filter, this.service.dateFormat).length > 0;
+    return filteredRows([row], filter, this.service.dateFormat).length > 0;
   }
 
-  private filtersOf({ tile, event, row }: OpenedTile, below: FilterDefinition[]): FilterDefinition[] {
+  /** Filters of an opened tile, made of its row and the filters of the tile below it. */
+  private filtersOf({ tile, event, row }: OpenedTile, filtersBelow: FilterDefinition[]): FilterDefinition[] {
     const { dateFormat } = this.service;
-    const above = below.map((filter) => ({
+    const appliedFilters = filtersBelow.map((filter) => ({
       ...filter,
-      changedValue: filter.changedValue ?? currentOf(filter, dateFormat),
+      changedValue: filter.changedValue ?? currentValueOf(filter, dateFormat),
     }));
-    const wanted = tile.filters?.filter ?? this.dashboard().filters();
-    const { filters } = filtersFrom(wanted, { rowData: row, _appliedFilters: above }, dateFormat);
+    const tileFilters = tile.filters?.filter ?? this.dashboard().filters();
+    const { filters } = filtersFrom(tileFilters, { rowData: row, _appliedFilters: appliedFilters }, dateFormat);
     if (!('filtercolumn' in event)) return filters;
-    const own = {
+    const rowFilter = {
       col_name: event.filtercolumn,
       col_descr: '',
       type: '1',
       changedValue: [textIn(row, event.filtercolumn)],
     };
-    return [...filters.filter(({ col_name }) => col_name.toUpperCase() !== own.col_name.toUpperCase()), own];
+    return [
+      ...filters.filter(({ col_name }) => col_name.toUpperCase() !== rowFilter.col_name.toUpperCase()),
+      rowFilter,
+    ];
   }
 
-  /** Whether a tile is the last one. The second click of a double click may still reach the tile below it. */
+  /**
+   * Whether a tile is the visible one. Others must not open tiles: the second click of a double click may still reach
+   * the tile below.
+   */
   protected isFront(key: unknown): boolean {
     return this.levels().at(-1)!.key === key;
   }
@@ -153,12 +165,20 @@ export class DashboardComponentComponent {
 
   private open(tile: TileDefinition, event: OpenedTile['event'], row: DashboardRow): void {
     const filters = this.dashboard().filters();
-    const passed = filters.map(({ col_name }) => col_name).filter((name) => this.lets(filters, name, row));
+    const passedFilters = filters.map(({ col_name }) => col_name).filter((name) => this.letsPass(filters, name, row));
     const focusBefore = this.element.contains(document.activeElement) ? document.activeElement : null;
-    const close = () => this.closeFrom(this.drillDowns().indexOf(opened));
-    const opened: OpenedTile = { tile, event, row, passed, focusBefore, scrollBack: keepPlace(this.element), close };
-    this.drillDowns.update((tiles) => [...tiles, opened]);
-    this.dashboard().waysBack.add(close);
+    const close = () => this.closeFrom(this.drillDowns().indexOf(openedTile));
+    const openedTile: OpenedTile = {
+      tile,
+      event,
+      row,
+      passedFilters,
+      focusBefore,
+      scrollBack: noteScrollPosition(this.element),
+      close,
+    };
+    this.drillDowns.update((tiles) => [...tiles, openedTile]);
+    this.dashboard().backActions.add(close);
     const findHead = () => [...this.element.querySelectorAll('.ang-drilldown-close-btn')].at(-1);
     this.afterDrawing(() => findHead()?.scrollIntoView({ block: 'nearest' }));
     if (focusBefore) this.focus(findHead);
@@ -167,12 +187,12 @@ export class DashboardComponentComponent {
   protected closeDrillDown(): void {
     this.drillDowns().at(-1)?.close();
   }
-  private closeFrom(place: number): void {
-    const closing = this.drillDowns().slice(place);
+  private closeFrom(index: number): void {
+    const closing = this.drillDowns().slice(index);
     if (!closing.length) return;
-    for (const { close } of closing) this.dashboard().waysBack.delete(close);
+    for (const { close } of closing) this.dashboard().backActions.delete(close);
     const hadFocus = this.element.contains(document.activeElement);
-    this.drillDowns.update((tiles) => tiles.slice(0, place));
+    this.drillDowns.update((tiles) => tiles.slice(0, index));
     this.afterDrawing(closing[0]!.scrollBack);
     if (hadFocus) this.focus(() => closing[0]!.focusBefore);
   }

@@ -19,14 +19,14 @@ const exportToFile = vi.fn<typeof page.exportToFile>(async () => true);
 pageGlue.load = async () => exportToWindow({ ...pageFunctions, openList, exportToFile });
 
 let suite: TestSuite;
-const told: string[] = [];
+const alerts: string[] = [];
 beforeEach(async () => {
   suite = startSuite();
   suite.signIn('MAYA');
   localStorage.clear();
   localStorage.setItem('userName', 'MAYA');
-  told.length = 0;
-  replacePlainAlert((message) => told.push(message));
+  alerts.length = 0;
+  replacePlainAlert((message) => alerts.push(message));
   vi.spyOn(console, 'log').mockImplementation(() => {});
   await startBundle();
   await pageGlue.load();
@@ -81,7 +81,7 @@ test('each link of a row is decided once, by the condition of the row', async ()
 test('a condition that cannot be read leads nowhere, and a panel that cannot be read says so', async () => {
   const { links } = await open(cardsOf(), [{ NAME: 'Ann', link_metadata: 'orders', link_condition: 'rowData.AMT >' }]);
   await press('Ann');
-  expect([links(), told.length]).toEqual([[], 1]);
+  expect([links(), alerts.length]).toEqual([[], 1]);
   const dataFormats = [{ formatCondition: 'data.AMT >', formatExpressions: [] }];
   for (const config of [cardsOf({ dataFormats }), cardsOf({ component_type: 'constructor' as 'CARD' })])
     expect((await open(config)).element.querySelector('[role=alert]')?.textContent).toBeTruthy();
@@ -152,10 +152,10 @@ test.each([
   // The header of the column has a button with the same name.
   const addTask = browser.getByRole('cell').getByRole('button', { name: 'Add task' });
   await addTask.click();
-  await expect.poll(() => told).toEqual([expect.stringMatching(words)]);
-  expect(told[0]).not.toContain('created');
+  await expect.poll(() => alerts).toEqual([expect.stringMatching(words)]);
+  expect(alerts[0]).not.toContain('created');
   await addTask.click();
-  await expect.poll(() => told[1]).toBe('Task created/changed for Ann');
+  await expect.poll(() => alerts[1]).toBe('Task created/changed for Ann');
   const sent = suite.requests.filter(({ url }) => url.includes('userTask'));
   expect(sent.at(-1)!.body).toContain('"REF_ID":"T1~3"');
   expect(new Set(sent.map(({ url }) => /randomStr=(\d+)/.exec(url)?.[1])).size).toBe(1);

@@ -1,5 +1,7 @@
 import { ChangeDetectionStrategy, Component, input, output } from '@angular/core';
 import type { DashboardLink } from '../../../contract/index.ts';
+import { chartColour } from '../../../media/index.ts';
+import { textScale } from '../../core/text-size.ts';
 import type { CompositeDrillDownEvent, TileData } from '../engine/tile-kind.ts';
 import { DashboardCompositeComponent } from './composite.ts';
 
@@ -27,7 +29,7 @@ import { DashboardCompositeComponent } from './composite.ts';
         [reportData]="reportData()"
         [compositeConfig]="config"
         [drillDownCompositeInfo]="reportData().drillDownCompositeInfo"
-        [opened]="opened()"
+        [openedPanels]="openedPanels()"
         (onDrillDown)="onDrillDown.emit($event)"
         (onPerformAction)="onPerformAction.emit($event)"
       />
@@ -36,7 +38,13 @@ import { DashboardCompositeComponent } from './composite.ts';
 })
 export class BoardComponent {
   readonly reportData = input.required<TileData>();
-  readonly opened = input.required<Map<string, unknown>>();
+  readonly openedPanels = input.required<Map<string, unknown>>();
   readonly onDrillDown = output<CompositeDrillDownEvent>();
   readonly onPerformAction = output<DashboardLink>();
+
+  constructor() {
+    // The panels need both. Reading them later would make the browser lay out a half-drawn board for it.
+    textScale();
+    chartColour(0);
+  }
 }

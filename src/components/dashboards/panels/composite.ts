@@ -45,7 +45,7 @@ interface Content extends PanelData {
   host: {
     '[class]': 'compositeConfig().compositeCss',
     '[style.width]': 'compositeConfig().compositeWidth',
-    // A least height, because text at twice its size needs more.
+    // A minimum height, because text at twice its size needs more.
     '[style.min-height]': 'compositeConfig().compositeHeight',
   },
   templateUrl: './composite.html',
@@ -54,10 +54,13 @@ interface Content extends PanelData {
 export class DashboardCompositeComponent {
   readonly reportData = input.required<Pick<TileData, 'id' | 'data'>>();
   readonly compositeConfig = input.required<CompositeDefinition>();
-  /** The tap that has opened the board in the place of another one. */
+  /** The event that has opened the board over another tile. */
   readonly drillDownCompositeInfo = input<CompositeDrillDownEvent>();
-  /** Panels whose preselected card has already opened its link. When the user comes back, it does not open again. */
-  readonly opened = input(new Map<string, unknown>());
+  /**
+   * Has an entry for each panel whose preselected card has opened its link. When the user comes back, the link does not
+   * open again.
+   */
+  readonly openedPanels = input(new Map<string, unknown>());
   readonly onDrillDown = output<CompositeDrillDownEvent>();
   readonly onPerformAction = output<DashboardLink>();
 
@@ -76,14 +79,14 @@ export class DashboardCompositeComponent {
     }
   });
 
-  /** Follows the links of a row. */
+  /** Follows the links of a row that was pressed, or of a preselected one. */
   protected _onDrillDown(row: DashboardRow): void {
     const key = `selected ${this.reportData().id} ${this.compositeConfig().id}`;
     if (Number(row.selected) === 1) {
       // A preselected card becomes an ordinary one, so that it can be tapped.
       row.selected = 0;
-      if (this.opened().has(key)) return;
-      this.opened().set(key, true);
+      if (this.openedPanels().has(key)) return;
+      this.openedPanels().set(key, true);
     }
     const links = String(row.link_metadata || row.LINK_METADATA || '').split(',');
     try {
@@ -93,9 +96,9 @@ export class DashboardCompositeComponent {
     }
   }
 
-  /** Conditions of rows that were read, by their texts. */
+  /** Compiled conditions of rows, by their texts. */
   private readonly conditions = new Map<string, (scope: Scope) => boolean>();
-  private holds(condition: string, scope: Scope): boolean {
+  private isConditionMet(condition: string, scope: Scope): boolean {
     let evaluate = this.conditions.get(condition);
     if (!evaluate) this.conditions.set(condition, (evaluate = compileExpression(condition)));
     return evaluate(scope);
@@ -107,7 +110,7 @@ export class DashboardCompositeComponent {
       const filtercolumn = textIn(rowData, 'filter_column');
       return this.onDrillDown.emit({ isDrillDownFromComposite: true, filtercolumn, compositeId: link, rowData });
     }
-    if (condition && !this.holds(condition, { rowData, link })) return;
+    if (condition && !this.isConditionMet(condition, { rowData, link })) return;
     const column = textIn(rowData, 'drillFrom');
     const value = valueIn(rowData, column);
     this.onDrillDown.emit({ isDrillDownFromComposite: false, column, value, linkMetadata: link, rowData });
@@ -119,27 +122,27 @@ export class DashboardCompositeComponent {
     else this._onDrillDown(row);
   }
 
-  /** References of tasks that the server has not accepted yet. */
-  private readonly references = new Map<string, string>();
-  private readonly saving = new Set<string>();
+  /** References of tasks that the server has not accepted yet, by the task as JSON. A second try uses the same one. */
+  private readonly taskReferences = new Map<string, string>();
+  private readonly savingTasks = new Set<string>();
 
   protected async saveTask(row: DashboardRow): Promise<void> {
     const task = taskOf(row);
     const key = JSON.stringify(task);
-    if (this.saving.has(key)) return;
-    const reference = this.references.get(key) ?? String(getRandomNumber());
-    this.references.set(key, reference);
-    this.saving.add(key);
-    // The user may work on during the save. The result is shown in any case.
+    if (this.savingTasks.has(key)) return;
+    const reference = this.taskReferences.get(key) ?? String(getRandomNumber());
+    this.taskReferences.set(key, reference);
+    this.savingTasks.add(key);
+    // The user may go on working while the task is saved. The result is shown in any case.
     const end = busyStack.begin('Saving the task', { title: 'Work on meanwhile', leave: () => end() });
     try {
       await this.tasks.saveUserTask(task, reference);
-      this.references.delete(key);
+      this.taskReferences.delete(key);
       plainAlert(`Task created/changed for ${textIn(row, 'EMP_NAME')}`);
     } catch (error) {
       plainAlert(messageOf(error));
     }
     end();
-    this.saving.delete(key);
+    this.savingTasks.delete(key);
   }
 }

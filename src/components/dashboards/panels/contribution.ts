@@ -3,7 +3,7 @@ import { defineTile, type TileTable } from '../engine/tile-kind.ts';
 export const tiles: TileTable = {
   'dashboard-composite': defineTile({
     load: () => import('./board.ts').then(({ BoardComponent }) => BoardComponent),
-    inputs: (tile, host) => ({ reportData: tile, opened: host.keptReports }),
+    inputs: (tile, host) => ({ reportData: tile, openedPanels: host.tileStates }),
     outputs: {
       onDrillDown: (host, event) => host.openCompositeDrillDown(event),
       onPerformAction: (host, link) => host.performAction(link),

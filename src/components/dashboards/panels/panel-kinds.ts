@@ -9,7 +9,7 @@ import { memberColours } from '../engine/colours.ts';
 import { textIn } from '../engine/rows.ts';
 import { GROUP_BY_KEYS, SUM } from './model/composite-utils.ts';
 
-/** The content of a panel. Members that are not set draw nothing. */
+/** The content of a panel. The composite draws a panel for each of these fields that is set. */
 export interface PanelData {
   /** Groups of cards, one card panel each. */
   compObjects?: { title: string; cards: CardRow[] }[];
@@ -45,7 +45,7 @@ function buildPieChartData(chartData: CardRow[], config: CompositeDefinition): P
   return { chartData, chartConfig, heading: config.title };
 }
 
-/** Kinds of panel. Each makes its content of the rows. */
+/** By kind of panel: the function that makes its content of the rows. */
 export const panelKinds: Record<CompositeType, BuildPanel> = {
   CARD: buildCards,
   BANNER_CARD: buildCards,

@@ -2,7 +2,8 @@ import { Injectable } from '@angular/core';
 import { userTaskPath, type UserTask, type UserTaskAnswer, type UserTaskField } from '../../../contract/index.ts';
 import { askForJson } from '../../core/server.ts';
 
-function checked(answer: UserTaskAnswer | null): UserTaskAnswer {
+/** Returns the answer, or throws its message when the server has refused. */
+function acceptedAnswer(answer: UserTaskAnswer | null): UserTaskAnswer {
   if (answer?.result !== 'success') throw new Error(answer?.message || 'The server has refused this.');
   return answer;
 }
@@ -12,11 +13,11 @@ function checked(answer: UserTaskAnswer | null): UserTaskAnswer {
 export class UserTaskService {
   /** Resolves when the server has accepted the task. One that is sent again under its reference counts once. */
   async saveUserTask(task: UserTask, reference: string): Promise<void> {
-    checked(await askForJson({ servlet: userTaskPath, method: 'POST', json: task, reference }));
+    acceptedAnswer(await askForJson({ servlet: userTaskPath, method: 'POST', json: task, reference }));
   }
 
   /** Fields of the form for a new task. */
   async getFields(): Promise<UserTaskField[]> {
-    return checked(await askForJson({ servlet: userTaskPath })).fields ?? [];
+    return acceptedAnswer(await askForJson({ servlet: userTaskPath })).fields ?? [];
   }
 }

@@ -6,7 +6,7 @@ export const tiles: TileTable = {
     inputs: (tile, host) => ({
       reportData: tile,
       elWidth: host.width,
-      keptReports: host.keptReports,
+      keptReports: host.tileStates,
       reportName: tile.reportName || `${host.dashboardName}_${tile.id}`,
     }),
     isDrawnEmpty: ({ filename }) => Boolean(filename),
@@ -25,7 +25,7 @@ export const tiles: TileTable = {
   }),
   'pivot-grid': defineTile({
     load: () => import('./tiles/pivot-grid.ts').then(({ PivotGridComponent }) => PivotGridComponent),
-    inputs: (tile, host) => ({ reportData: tile, elWidth: host.width, keptReports: host.keptReports }),
+    inputs: (tile, host) => ({ reportData: tile, elWidth: host.width, keptReports: host.tileStates }),
     outputs: {
       onDrillDown: (host, event) => host.openDrillDown(event),
       onRowSelect: (host, row) => host.setSelectedFeed(row),
@@ -34,7 +34,7 @@ export const tiles: TileTable = {
   }),
   'simple-grid': defineTile({
     load: () => import('./tiles/simple-grid.ts').then(({ SimpleGridComponent }) => SimpleGridComponent),
-    inputs: (tile, host) => ({ dashboardData: tile, elWidth: host.width, keptReports: host.keptReports }),
+    inputs: (tile, host) => ({ dashboardData: tile, elWidth: host.width, keptReports: host.tileStates }),
     outputs: {
       onDrillDown: (host, event) => host.openDrillDown(event),
       onRowSelect: (host, row) => host.setSelectedFeed(row),
@@ -43,7 +43,7 @@ export const tiles: TileTable = {
   }),
   'wbr-simple-grid': defineTile({
     load: () => import('./tiles/wbr-simple-grid.ts').then(({ WbrSimpleGridComponent }) => WbrSimpleGridComponent),
-    inputs: (tile, host) => ({ reportData: tile, elWidth: host.width, keptReports: host.keptReports }),
+    inputs: (tile, host) => ({ reportData: tile, elWidth: host.width, keptReports: host.tileStates }),
     isDrawnEmpty: ({ filename }) => Boolean(filename),
   }),
 };

@@ -6,7 +6,7 @@ import { compDataOf, type PluginComponent } from '../../core/plugin-host.ts';
 import { readUsers, type ActivityResponse } from './readers.ts';
 import { UserActivityDataComponent } from './user-activity.ts';
 
-/** Users with their sign-ins, and the objects that they have opened. The opener brings the data. */
+/** A list of users with their sign-ins and the objects that they have opened. The data come from the opening tile. */
 @Component({
   selector: 'qv-account-activity',
   imports: [MessageComponent, UserActivityDataComponent],

@@ -24,10 +24,10 @@ const countObjects = ({ SESSIONS = [] }: UserActivity): number =>
         qvChartCanvas
         chartType="horizontalBar"
         chartTitle="Opened objects"
-        [data]="figures()"
+        [data]="objectCounts()"
         [labels]="names()"
         [displayTextValue]="true"
-        [style.height.px]="(figures().length * 34 + 40) * scale"
+        [style.height.px]="(objectCounts().length * 34 + 40) * scale"
         (chartFailed)="failure.set($event)"
       ></div>
     }
@@ -37,8 +37,8 @@ export class AccountActivityGraphComponent {
   readonly response = input.required<ActivityResponse>();
   private readonly users = computed(() => withTeams(readUsers(this.response())));
   protected readonly names = computed(() => this.users().map(({ USER_NAME }) => USER_NAME));
-  protected readonly figures = computed(() => this.users().map(countObjects));
-  protected readonly totalData = computed(() => this.figures().reduce((sum, count) => sum + count, 0));
+  protected readonly objectCounts = computed(() => this.users().map(countObjects));
+  protected readonly totalData = computed(() => this.objectCounts().reduce((sum, count) => sum + count, 0));
   protected readonly failure = linkedSignal({ source: this.response, computation: () => '' });
   protected readonly scale = textScale();
 }

@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
 import { readFigure } from '../../dashboards/engine/rows.ts';
 
-/** A battery, filled as far as it was charged. */
+/** A drawing of a battery with its charge in percent. */
 @Component({
   selector: 'qv-battery',
   changeDetection: ChangeDetectionStrategy.OnPush,
@@ -40,6 +40,7 @@ import { readFigure } from '../../dashboards/engine/rows.ts';
 })
 export class QVBatteryComponent {
   readonly dataPercent = input<string | number>(0);
+  /** "small" or empty. */
   readonly batterySize = input('');
   protected readonly level = computed(() =>
     Math.min(100, Math.max(0, Math.round(readFigure(this.dataPercent()) || 0))),

@@ -12,7 +12,7 @@ export interface ImageConfig {
   errorImage: string;
 }
 
-/** Finds the address of a record's picture. */
+/** Holds the address of a record's picture, and replaces it when the picture cannot be loaded. */
 @Injectable()
 export class CustomImageAddress {
   readonly config = signal<ImageConfig | null>(null);

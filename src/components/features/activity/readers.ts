@@ -1,6 +1,6 @@
 import type { AccountActivity, UserActivity } from '../../../contract/index.ts';
 
-/** A tile whose data are the activity of users. */
+/** A tile whose `data` are users with their activity, see `readUsers`. */
 export interface ActivityResponse {
   data?: unknown;
 }
@@ -11,13 +11,13 @@ export function readUsers({ data }: ActivityResponse): UserActivity[] {
   return answer?.ACTIVITY_DATA ?? answer?.data?.ACTIVITY_DATA ?? [];
 }
 
-/** "NA" for a text that says nothing. */
+/** Returns the trimmed text, or "NA" for an empty text and for "null". */
 export function checkData(text: unknown): string {
   const trimmed = String(text ?? '').trim();
   return !trimmed || trimmed.toLowerCase() === 'null' ? 'NA' : trimmed;
 }
 
-/** "04/01/2027 08:05:30" is shown as "08:05". */
+/** Returns the time of day without seconds: "04/01/2027 08:05:30" becomes "08:05". "NA" if there is none. */
 export function checkTime(time: unknown): string {
   const [, clock = '', half = ''] = /(\d{1,2}:\d{2})(?::\d{2})?(\s*[AP]M)?/i.exec(String(time ?? '')) ?? [];
   return clock ? clock + half : 'NA';

@@ -6,7 +6,7 @@ import { PictureComponent } from '../../core/picture.ts';
 import { ExpansionRowComponent } from '../../kit/expansion-row.ts';
 import { checkData, checkTime } from './readers.ts';
 
-/** Sessions of a user. Each opens and shows the objects that he has worked with. */
+/** The sessions of a user. A press on a session shows the objects that he opened in it. */
 @Component({
   selector: 'session-activity-data',
   imports: [ExpansionRowComponent, IconComponent, PictureComponent],
@@ -41,10 +41,10 @@ import { checkData, checkTime } from './readers.ts';
         [name]="checkTime(session.LOGIN_TIME) + ' – ' + (session.LOGOUT_TIME ? checkTime(session.LOGOUT_TIME) : 'now')"
         [note]="dayOf(session)"
         [icon]="icons.clock"
-        [isOpen]="open() === $index"
-        (toggled)="open.set(open() === $index ? null : $index)"
+        [isOpen]="openIndex() === $index"
+        (toggled)="openIndex.set(openIndex() === $index ? null : $index)"
       >
-        @if (open() === $index) {
+        @if (openIndex() === $index) {
           <ul>
             @for (item of itemsOf(session); track $index) {
               <li>
@@ -65,8 +65,8 @@ export class SessionActivityDataComponent {
   readonly allSessionData = input<SessionActivity[] | undefined>([]);
   readonly hostUrl = input('');
   /** Position of the session that shows its objects. */
-  protected readonly open = signal<number | null>(null);
-  /** The object's icon stands in where its picture cannot be loaded. */
+  protected readonly openIndex = signal<number | null>(null);
+  /** `object` is shown when the object's own picture cannot be loaded. */
   protected readonly icons = { clock: mdiClockOutline, object: mdiFileDocumentOutline };
   protected readonly checkData = checkData;
   protected readonly checkTime = checkTime;

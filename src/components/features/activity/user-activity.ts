@@ -9,7 +9,7 @@ import { CustomImageAddress } from './image-address.ts';
 import { checkTime } from './readers.ts';
 import { SessionActivityDataComponent } from './session-activity.ts';
 
-/** A user with his latest sign-in and sign-out, his sessions by a press on the arrow, and his team below him. */
+/** A user with his latest sign-in and sign-out. A press on the arrow shows his sessions. His team stands below him. */
 @Component({
   selector: 'user-activity-data',
   imports: [IconComponent, PictureComponent, QVBatteryComponent, SessionActivityDataComponent],
@@ -121,11 +121,11 @@ import { SessionActivityDataComponent } from './session-activity.ts';
   `,
 })
 export class UserActivityDataComponent {
-  /** Position in the list that the user is drawn from. */
+  /** Position of the user in his list. */
   readonly userIdx = input.required<number>();
   readonly userdata = input.required<UserActivity>();
   readonly hostUrl = input('');
-  /** Position of the user whose sessions are open. */
+  /** `userIdx` while the sessions of this user are shown, otherwise null. */
   protected readonly isSession = signal<number | null>(null);
   protected readonly isOpen = () => this.isSession() === this.userIdx();
   protected readonly picture = inject(CustomImageAddress);

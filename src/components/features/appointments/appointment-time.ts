@@ -31,7 +31,7 @@ export function visitDaysOf({ VISITS }: Pick<Doctor, 'VISITS'>, now = new Date()
   }).filter(({ hours }) => hours.length);
 }
 
-/** A doctor's visiting hours, by day. */
+/** Lets the patient choose a day and visiting hours of a doctor. */
 @Component({
   selector: 'appointment-time',
   imports: [IconComponent],
@@ -127,10 +127,11 @@ export function visitDaysOf({ VISITS }: Pick<Doctor, 'VISITS'>, now = new Date()
 })
 export class AppointmentTimeComponent {
   readonly selectedDocJson = input.required<Doctor>();
-  /** The chosen visit as JSON. */
+  /** Emits the chosen day and hours, a `ChosenVisit` as JSON. */
   readonly getDoctorVistHrJson = output<string>();
+  /** Follows `getDoctorVistHrJson`. */
   readonly dateTimeSelected = output<void>();
-  /** Another day was chosen: the hours chosen before no longer hold. */
+  /** Emitted when another day is chosen, because the chosen hours belonged to the day before. */
   readonly patientInfoHide = output<void>();
 
   protected readonly days = computed(() => visitDaysOf(this.selectedDocJson()));

@@ -26,7 +26,6 @@ import type {
 } from '../../../contract/index.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { openOverlay } from '../../core/open-overlay.ts';
-import { page } from '../../core/page.ts';
 import type { PluginComponent } from '../../core/plugin-host.ts';
 import { AlertDialogService } from '../../kit/alert-dialog.ts';
 import { QVAutosuggestComponent } from '../../kit/autosuggest.ts';
@@ -36,9 +35,9 @@ import { alertMessage, DoctorService } from './doctor-service.ts';
 import { PatientFamilyComponent } from './patient-family.ts';
 import { to24Hours } from './times.ts';
 
-const self: FamilyMember = { REL_NAME: 'Self', PATIENT_REF_NO: '0' };
+const patientSelf: FamilyMember = { REL_NAME: 'Self', PATIENT_REF_NO: '0' };
 
-/** Leads a patient from the search for a doctor to a booked appointment. */
+/** The screen on which a patient finds a doctor and books an appointment. */
 @Component({
   selector: 'doctor-appointment',
   imports: [AppointmentTimeComponent, ExpansionRowComponent, MessageComponent, QVAutosuggestComponent],
@@ -51,6 +50,7 @@ export class DoctorAppointmentComponent implements OnInit, PluginComponent {
   readonly selected = output<unknown>();
 
   protected readonly speciality_list = signal<Speciality[]>([]);
+  /** Localities in which doctors can be found. */
   protected readonly country_lis = signal<Locality[]>([]);
   /** Codes of the chosen speciality and locality, which narrow the list of doctors. Empty for all. */
   protected readonly speciality = signal('');
@@ -58,21 +58,22 @@ export class DoctorAppointmentComponent implements OnInit, PluginComponent {
   protected readonly doctor_lis = signal<Doctor[]>([]);
   protected readonly noDataFound = signal(false);
   protected readonly isLoading = signal(false);
-  /** The last failure in words for the user, and the function that tries again. */
-  protected readonly fault = signal<{ words: string; retry: () => void } | null>(null);
+  /** The last failed loading: its error message, and the function that tries again. */
+  protected readonly loadFailure = signal<{ message: string; retry: () => void } | null>(null);
 
   /** The doctor whose visiting hours are open. */
   protected readonly selectedDoc = signal<Doctor | null>(null);
+  /** The appointment that can be booked. Null until the user has chosen visiting hours. */
   protected readonly appointmentjSon = signal<DoctorAppointment | null>(null);
   protected readonly isDocVisitHrsSelected = computed(() => this.appointmentjSon() !== null);
   private readonly patient = signal<Patient | null>(null);
-  protected readonly patientFamilyInfo = computed(() => [...(this.patient()?.PATIENT_FAMILY ?? []), self]);
-  /** Number of the person whom the appointment is for. */
-  protected readonly chosenPerson = signal(self.PATIENT_REF_NO);
+  protected readonly patientFamilyInfo = computed(() => [...(this.patient()?.PATIENT_FAMILY ?? []), patientSelf]);
+  /** Number of the person for whom the appointment is: the patient himself or a member of his family. */
+  protected readonly patientRefNo = signal(patientSelf.PATIENT_REF_NO);
   protected readonly isBooking = signal(false);
-  protected readonly refusal = signal('');
+  protected readonly bookingFailure = signal('');
 
-  protected readonly person = mdiAccount;
+  protected readonly personIcon = mdiAccount;
   protected readonly to24Hours = to24Hours;
   private readonly service = inject(DoctorService);
   private readonly dialogs = inject(AlertDialogService);
@@ -81,7 +82,7 @@ export class DoctorAppointmentComponent implements OnInit, PluginComponent {
   /** Reference of the booking. It stays until the server has accepted the booking. */
   private reference = String(getRandomNumber());
   /** Number of the last search. Answers to earlier ones are dropped. */
-  private searches = 0;
+  private lastSearch = 0;
 
   ngOnInit(): void {
     void this.start();
@@ -92,17 +93,17 @@ export class DoctorAppointmentComponent implements OnInit, PluginComponent {
     await Promise.all([this.specialityList(), this.localityList(), this.patientInfoFn(), this.doctorList()]);
   }
 
-  /** Loads data that the screen needs. */
-  private async load<Value>(ask: () => Promise<Value>, take: WritableSignal<Value>): Promise<void> {
+  /** Loads data into a signal. An empty list leaves the earlier rows. */
+  private async load<Value>(ask: () => Promise<Value>, target: WritableSignal<Value>): Promise<void> {
     try {
       const value = await ask();
-      if (!Array.isArray(value) || value.length) take.set(value);
+      if (!Array.isArray(value) || value.length) target.set(value);
     } catch (error) {
-      this.fault.set({ words: messageOf(error), retry: () => this.retry() });
+      this.loadFailure.set({ message: messageOf(error), retry: () => this.retry() });
     }
   }
   private retry(): void {
-    this.fault.set(null);
+    this.loadFailure.set(null);
     void this.start();
   }
   protected specialityList(): Promise<void> {
@@ -116,18 +117,18 @@ export class DoctorAppointmentComponent implements OnInit, PluginComponent {
   }
 
   protected async doctorList(): Promise<void> {
-    const search = ++this.searches;
+    const search = ++this.lastSearch;
     this.isLoading.set(true);
     this.noDataFound.set(false);
     try {
       const doctors = await this.service.getDoctorList(this.locality(), this.speciality());
-      if (search !== this.searches) return;
+      if (search !== this.lastSearch) return;
       this.closeDoctor();
       this.doctor_lis.set(doctors);
       this.noDataFound.set(!doctors.length);
     } catch (error) {
-      if (search !== this.searches) return;
-      this.fault.set({ words: messageOf(error), retry: () => this.retry() });
+      if (search !== this.lastSearch) return;
+      this.loadFailure.set({ message: messageOf(error), retry: () => this.retry() });
     }
     this.isLoading.set(false);
   }
@@ -135,11 +136,11 @@ export class DoctorAppointmentComponent implements OnInit, PluginComponent {
   protected narrow(by: WritableSignal<string>, code: string): void {
     if (by() === code) return;
     by.set(code);
-    if (this.fault()) this.retry();
+    if (this.loadFailure()) this.retry();
     else void this.doctorList();
   }
 
-  protected open(doctor: Doctor): void {
+  protected toggleDoctor(doctor: Doctor): void {
     const isOpen = this.selectedDoc() === doctor;
     this.closeDoctor();
     if (!isOpen) this.selectedDoc.set(doctor);
@@ -149,11 +150,11 @@ export class DoctorAppointmentComponent implements OnInit, PluginComponent {
     this.hidePatientBtn();
   }
 
-  /** Takes the visit that was chosen, as JSON. */
+  /** Prepares the appointment at the chosen visiting hours, a `ChosenVisit` as JSON. */
   protected getDoctorVistHrJson(text: string): void {
     const { SC_CODE, SC_NAME, DATE, SPL_CODE, SPECIALITY, EMAIL_ID, STRG_VISIT_INFO } = JSON.parse(text) as ChosenVisit;
     const doctor = { SC_CODE, SC_NAME, SPL_CODE, SPECIALITY, DOC_EMAIL_ID: EMAIL_ID };
-    this.refusal.set('');
+    this.bookingFailure.set('');
     this.appointmentjSon.set({ ...doctor, APPOINT_DATE: DATE, ...STRG_VISIT_INFO });
   }
   /** Scrolls to the rest of the form, which may begin below the screen on a phone. */
@@ -163,7 +164,7 @@ export class DoctorAppointmentComponent implements OnInit, PluginComponent {
   }
   protected hidePatientBtn(): void {
     this.appointmentjSon.set(null);
-    this.refusal.set('');
+    this.bookingFailure.set('');
   }
   protected onCancel(): void {
     this.closeDoctor();
@@ -171,39 +172,38 @@ export class DoctorAppointmentComponent implements OnInit, PluginComponent {
 
   protected createPatientOverlay(): void {
     const { SC_NAME, APPOINT_DATE } = this.appointmentjSon()!;
-    let isChanged = false;
     const overlay = openOverlay<FamilyMember>(PatientFamilyComponent, {
       title: 'Add Family Member',
       size: 'page',
       inputs: { doctorAppoitmentStatus: `For the appointment with ${SC_NAME} on ${APPOINT_DATE}` },
       outputs: { patientStatus: (member: FamilyMember) => overlay.close(member) },
-      mayClose: () => page.mayCloseComponent({ isUnsaved: () => isChanged }),
+      isForm: true,
     });
     overlay.element.querySelector('.qv-overlay-title')!.id = 'patient-header-name';
-    overlay.element.addEventListener('input', () => (isChanged = true));
     void overlay.closed.then((member) => member && this.patientStatus(member));
   }
   /** Adds a new member of the family, and chooses him for the appointment. */
   private patientStatus(member: FamilyMember): void {
     this.patient.update((patient) => patient && { ...patient, PATIENT_FAMILY: [...patient.PATIENT_FAMILY, member] });
-    this.chosenPerson.set(member.PATIENT_REF_NO);
+    this.patientRefNo.set(member.PATIENT_REF_NO);
   }
 
   protected async book(): Promise<void> {
     const [appointment, patient] = [this.appointmentjSon(), this.patient()];
     if (!appointment || this.isBooking()) return;
-    this.refusal.set('');
-    if (!patient) return this.refusal.set('Your details have not arrived yet. Please try again in a moment.');
+    this.bookingFailure.set('');
+    if (!patient) return this.bookingFailure.set('Your details have not arrived yet. Please try again in a moment.');
     this.isBooking.set(true);
     try {
       const { PATIENT_CODE, PATIENT_NAME, EMAIL_ID } = patient;
-      const person = { PATIENT_CODE, PATIENT_NAME, EMAIL_ID, PATIENT_REF_NO: this.chosenPerson() };
+      const person = { PATIENT_CODE, PATIENT_NAME, EMAIL_ID, PATIENT_REF_NO: this.patientRefNo() };
       const answer = await this.service.book({ ...appointment, ...person }, this.reference);
       this.reference = String(getRandomNumber());
       this.closeDoctor();
       this.dialogs.alert('Appointment', alertMessage(answer) || 'Your appointment is booked.');
     } catch (error) {
-      this.refusal.set(messageOf(error));
+      this.bookingFailure.set(messageOf(error));
+      this.dateTimeSelected();
     }
     this.isBooking.set(false);
   }

@@ -10,7 +10,7 @@ import { page } from '../../core/page.ts';
 import { askForJson, unreadable, whileSaving } from '../../core/server.ts';
 import { alertMessage, askForList } from './doctor-service.ts';
 
-/** Carries what a doctor enters about himself to the suite. */
+/** Loads and saves the signed-in doctor's contact details and visiting hours. */
 @Injectable({ providedIn: 'root' })
 export class DoctorFormService {
   private readonly addressOf = (path: string): string => (page.getQVHostURL() + path).trim();
@@ -27,11 +27,11 @@ export class DoctorFormService {
     return askForList(this.addressOf(doctorPaths.states));
   }
 
-  /** Saves a part of the details; the others stay. Answers with the server's words. */
+  /** Saves the given part of the details; the other part stays. Returns the server's message for the user. */
   async saveDoctorDetails(json: Partial<DoctorDetails>): Promise<string> {
-    // The same details may be saved twice.
-    const question = { servlet: this.addressOf(doctorPaths.submit), json, isRepeatable: true };
-    const answer = await whileSaving((signal) => askForJson<AppointmentAnswer | null>({ ...question, signal }));
+    // Saving the same details twice changes nothing.
+    const request = { servlet: this.addressOf(doctorPaths.submit), json, isRepeatable: true };
+    const answer = await whileSaving((signal) => askForJson<AppointmentAnswer | null>({ ...request, signal }));
     if (answer?.result !== 'success')
       throw new Error(alertMessage(answer) || 'The server has not saved this. Please try again.');
     return alertMessage(answer);

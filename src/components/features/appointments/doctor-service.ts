@@ -11,19 +11,19 @@ import {
 } from '../../../contract/index.ts';
 import { askForJson, unreadable, whileSaving } from '../../core/server.ts';
 
-/** Rejects anything but a list. */
+/** Asks the server for a list. Rejects if the answer is something else. */
 export async function askForList<Row>(servlet: string, parameters?: Record<string, string>): Promise<Row[]> {
   const answer = await askForJson<Row[] | null>({ servlet, parameters });
   if (!Array.isArray(answer)) throw unreadable();
   return answer;
 }
 
-/** Asks the suite for doctors and for the patient, and books appointments. The same reference counts once. */
+/** Asks the suite for doctors and for the patient, and books appointments. Saves with the same reference count once. */
 @Injectable({ providedIn: 'root' })
 export class DoctorService {
   getSpecialityList = (): Promise<Speciality[]> => askForList(`${appointmentsPath}/specialities`);
   getlocalityList = (): Promise<Locality[]> => askForList(`${appointmentsPath}/localities`);
-  /** An empty code stands for all. */
+  /** Doctors by the codes of their locality and speciality. An empty code stands for all. */
   getDoctorList = (locality: string, speciality: string): Promise<Doctor[]> =>
     askForList(`${appointmentsPath}/doctors`, { locality, speciality });
   getPatientInfo = (): Promise<Patient[]> => askForList(`${appointmentsPath}/patient`);

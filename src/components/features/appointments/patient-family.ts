@@ -9,8 +9,9 @@ import {
   signal,
   viewChild,
 } from '@angular/core';
-import { getRandomNumber, messageOf } from '../../../base/index.ts';
+import { getRandomNumber } from '../../../base/index.ts';
 import { familyDocuments, type FamilyForm, type FamilyMember } from '../../../contract/index.ts';
+import { Attempt } from '../../core/attempt.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { page } from '../../core/page.ts';
 import { unreadable } from '../../core/server.ts';
@@ -55,15 +56,15 @@ const optionsOf = (...keys: string[]) => keys.map((key) => ({ key }));
       [errorFlag]="errorFlag()"
       (onSubmit)="onSubmit($any($event))"
     />
-    <qv-message [loading]="isSaving()" [failure]="failure()" />
+    <qv-message [loading]="saving.isRunning()" [failure]="saving.failure()" />
     <h3 [hidden]="!hasDocuments()">Documents</h3>
     <div #documents id="attachment"></div>
   `,
 })
 export class PatientFamilyComponent {
-  /** Text that names the appointment for which the member is added. */
+  /** Names the appointment for which the member is added. */
   readonly doctorAppoitmentStatus = input('');
-  /** The new member, once the server has it. */
+  /** Emits the new member after the server has saved him. */
   readonly patientStatus = output<FamilyMember>();
 
   protected readonly getFields: FormField[] = [
@@ -79,12 +80,13 @@ export class PatientFamilyComponent {
   ];
   /** Keeps the entered values in the form until the server has accepted them. */
   protected readonly errorFlag = signal(false);
-  protected readonly isSaving = signal(false);
-  protected readonly failure = signal('');
+  protected readonly saving = new Attempt();
   protected readonly hasDocuments = signal(false);
   private readonly documents = viewChild.required<ElementRef<HTMLElement>>('documents');
   private readonly service = inject(DoctorService);
+  /** The documents are stored under this id, because the member gets his number only when he is saved. */
   private readonly refId = makeUniqueId(10);
+  /** Reference of the save. With it, a repeated save counts once. */
   private readonly reference = String(getRandomNumber());
 
   constructor() {
@@ -97,17 +99,11 @@ export class PatientFamilyComponent {
   }
 
   protected async onSubmit(entered: Omit<FamilyForm, 'REF_ID'>): Promise<void> {
-    if (this.isSaving()) return;
-    this.isSaving.set(true);
-    this.failure.set('');
     this.errorFlag.set(true);
-    try {
+    await this.saving.run(async () => {
       const { PATIENT_REF_NO } = await this.service.addFamilyMember({ ...entered, REF_ID: this.refId }, this.reference);
       if (!PATIENT_REF_NO) throw unreadable();
       this.patientStatus.emit({ PATIENT_REF_NO, REL_NAME: `${entered.RELATION}: ${entered.NAME}` });
-    } catch (error) {
-      this.failure.set(messageOf(error));
-    }
-    this.isSaving.set(false);
+    });
   }
 }

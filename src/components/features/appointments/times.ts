@@ -1,16 +1,15 @@
-/**
- * "9:30 pm" and "21:30" are both "21:30". The empty text for anything that no clock shows.
- */
+/** Converts a time to the 24-hour clock: "9:30 pm" and "21:30" become "21:30". Returns '' for an invalid time. */
 export function to24Hours(text: string): string {
-  const [, hour = '', minute = '', half = ''] =
+  const [, hour = '', minute = '', period = ''] =
     /^\s*(\d\d?):(\d\d)(?::\d\d)?\s*(?:([ap])\.?m\.?)?\s*$/i.exec(text) ?? [];
   if (!hour || Number(hour) > 23 || Number(minute) > 59) return '';
-  const isAfternoon = half.toLowerCase() === 'p';
+  const isAfternoon = period.toLowerCase() === 'p';
   const hours =
-    Number(hour) === 12 && half ? (isAfternoon ? 12 : 0) : Number(hour) + (isAfternoon && Number(hour) < 12 ? 12 : 0);
+    Number(hour) === 12 && period ? (isAfternoon ? 12 : 0) : Number(hour) + (isAfternoon && Number(hour) < 12 ? 12 : 0);
   return `${String(hours).padStart(2, '0')}:${minute}`;
 }
 
+/** `id` is the number of the day in visiting hours. */
 export const weekDays = [
   { id: 1, viewValue: 'Sunday' },
   { id: 2, viewValue: 'Monday' },

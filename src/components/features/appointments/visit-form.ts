@@ -11,7 +11,7 @@ import {
 import { messageOf, writeLog } from '../../../base/index.ts';
 import {
   createPlace,
-  writePlain,
+  writeCoordinates,
   type DoctorContact,
   type Locality,
   type Place,
@@ -20,6 +20,7 @@ import {
   type State,
 } from '../../../contract/index.ts';
 import { FormsModule } from '@angular/forms';
+import { Attempt } from '../../core/attempt.ts';
 import { MessageComponent } from '../../core/message.ts';
 import type { PluginComponent } from '../../core/plugin-host.ts';
 import { AlertDialogService } from '../../kit/alert-dialog.ts';
@@ -33,7 +34,7 @@ import { DoctorFormService } from './doctor-form-service.ts';
 import { to24Hours, weekDays } from './times.ts';
 import { visitPlaceOf } from './visit-place.ts';
 
-/** Today at a time of day. */
+/** Today at a time, "HH:MM". */
 function todayAt(time: string): Date {
   const [hours = 0, minutes = 0] = time.split(':').map(Number);
   const date = new Date();
@@ -65,9 +66,12 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
   protected readonly availableDays = weekDays;
   /** Ids of the chosen days. */
   protected readonly visitDays = signal<number[]>([]);
+  /** States with their cities. */
   protected readonly state = signal<State[]>([]);
+  /** Names of the chosen state and city. */
   protected readonly stateValue = signal('');
   protected readonly cityValue = signal('');
+  /** Entries of the lists from which state and city are chosen. */
   protected readonly states = computed(() => this.state().map(({ state: { label } }) => ({ label })));
   protected readonly city = computed(() => {
     const cities = this.state().findLast(({ state }) => state.label === this.stateValue())?.city ?? [];
@@ -80,29 +84,29 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
   protected readonly isStartEndTimeSame = computed(() => Boolean(this.fromTime()) && this.fromTime() === this.toTime());
   protected readonly isVisitTimeValid = computed(() => Boolean(this.fromTime()) && this.fromTime() < this.toTime());
 
+  /** Part of the town, "," and town. */
   protected readonly visitPlace = signal('');
+  /** Address of the place. */
   protected readonly currentVisitLocation = signal('');
-  /** Localities by which patients look for doctors. */
+  /** Localities by which patients find doctors. */
   protected readonly localities = signal<Locality[]>([]);
   protected readonly localityCode = signal('');
+  /** The place as the server stores it, with its coordinates. */
   protected readonly pte = signal<PlaceTimeEntity>(createPlace());
   protected readonly marker = computed(() => {
     const [lat = 0, lng = 0] = this.pte().geoPos.split(',').map(Number);
     return lat || lng ? { lat, lng } : null;
   });
 
-  protected readonly isLoading = signal(true);
-  /** The error message when the form cannot be loaded. */
-  protected readonly failure = signal('');
-  protected readonly refusal = signal('');
-  protected readonly isSaving = signal(false);
+  protected readonly loading = new Attempt();
+  protected readonly saving = new Attempt();
   protected readonly isChanged = signal(false);
-  /** Texts that were typed for state and city, but not chosen from their lists. */
+  /** Texts that stand in the fields for state and city, but were not chosen from their lists. */
   protected typed = { state: '', city: '' };
 
   protected readonly getFields = signal<FormField[]>([]);
   protected readonly errorFlag = signal(false);
-  protected readonly contactRefusal = signal('');
+  protected readonly contactFailure = signal('');
   protected isContactChanged = false;
 
   private readonly service = inject(DoctorFormService);
@@ -114,14 +118,12 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
   isUnsaved = (): boolean => this.isChanged() || this.isContactChanged;
 
   protected async initializeField(): Promise<void> {
-    this.isLoading.set(true);
-    this.failure.set('');
     this.pte.set(createPlace());
-    try {
+    await this.loading.run(async () => {
       const [{ contact, visits }, localities] = await Promise.all([
         this.service.getDoctorDetails(),
         this.service.getlocalityList(),
-        this.takeStates(),
+        this.loadStates(),
       ]);
       this.localities.set(localities);
       this.showContact(contact);
@@ -136,14 +138,11 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
         this.currentVisitLocation.set(visits.visitPlaceAddress);
         this.pte.set({ ...createPlace(), ...visits.pte });
       }
-    } catch (error) {
-      this.failure.set(messageOf(error));
-    }
-    this.isLoading.set(false);
+    });
   }
 
-  /** States with their cities, and those that are chosen from the start. A later entry of the answer counts first. */
-  private async takeStates(): Promise<void> {
+  /** Loads the states with their cities, and chooses the server's defaults. Later entries of the answer win. */
+  private async loadStates(): Promise<void> {
     try {
       for (const entry of await this.service.getStateList()) {
         if (entry.state?.length) this.state.set(entry.state);
@@ -183,23 +182,24 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
     const parts = this.visitPlace().split(',');
     const locality = this.localities().find(({ DESCR }) => parts.includes(DESCR));
     if (locality) this.localityCode.set(locality.LOCALITY_CODE);
-    this.pte.update((pte) => ({ ...pte, geoPos: writePlain(place), descr: this.visitPlace() }));
+    this.pte.update((pte) => ({ ...pte, geoPos: writeCoordinates(place), descr: this.visitPlace() }));
   }
   protected chooseLocality(code: string): void {
     this.isChanged.set(true);
     this.localityCode.set(code);
   }
 
-  protected Converttimeformat(text: string, which: 'frdate' | 'todate'): void {
+  protected Converttimeformat(text: string, field: 'frdate' | 'todate'): void {
     this.isChanged.set(true);
-    (which === 'frdate' ? this.fromTime : this.toTime).set(to24Hours(text));
+    (field === 'frdate' ? this.fromTime : this.toTime).set(to24Hours(text));
   }
 
+  /** Returns a message about the first missing or wrong value, or an empty text. */
   private findFault(): string {
     if (!this.visitDays().length) return 'Please choose the days on which you receive patients.';
     const { state, city } = this.typed;
-    const isUnclear = (state && state !== this.stateValue()) || (city && city !== this.cityValue());
-    if (isUnclear || !this.stateValue() || !this.cityValue())
+    const hasUnchosenText = (state && state !== this.stateValue()) || (city && city !== this.cityValue());
+    if (hasUnchosenText || !this.stateValue() || !this.cityValue())
       return 'Please choose your state and city from the lists.';
     if (!this.marker()) return 'Please find the place where you receive patients.';
     if (!this.localityCode()) return 'Please choose the locality in which patients find you.';
@@ -209,9 +209,8 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
   }
 
   protected async save(): Promise<void> {
-    if (this.isSaving()) return;
-    this.refusal.set(this.findFault());
-    if (this.refusal()) return;
+    const fault = this.findFault();
+    if (fault) return this.saving.failure.set(fault);
     const [fromTime, toTime] = [this.fromTime(), this.toTime()];
     const visits = {
       visitDays: this.visitDays(),
@@ -220,18 +219,15 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
       localityCode: this.localityCode(),
       visitPlace: this.visitPlace(),
       visitPlaceAddress: this.currentVisitLocation(),
-      ...{ fromTime, toTime },
+      fromTime,
+      toTime,
       pte: { ...this.pte(), fromTime: todayAt(fromTime), toTime: todayAt(toTime) },
     };
-    this.isSaving.set(true);
-    try {
-      const words = await this.service.saveDoctorDetails({ visits });
+    await this.saving.run(async () => {
+      const message = await this.service.saveDoctorDetails({ visits });
       this.isChanged.set(false);
-      this.dialogs.alert('Visiting Hours', words || 'Your visiting hours are saved.');
-    } catch (error) {
-      this.refusal.set(messageOf(error));
-    }
-    this.isSaving.set(false);
+      this.dialogs.alert('Visiting Hours', message || 'Your visiting hours are saved.');
+    });
   }
 
   private showContact({ SC_NAME, EMAIL_ID, MOBILE_NO }: DoctorContact): void {
@@ -241,18 +237,18 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
       { name: 'MOBILE_NO', type: 'tel', label: 'Mobile number', value: MOBILE_NO },
     ]);
   }
-  /** Updates how patients reach the doctor. */
+  /** Saves the doctor's contact details. */
   protected async onSubmit(contact: DoctorContact): Promise<void> {
-    this.contactRefusal.set('');
+    this.contactFailure.set('');
     this.errorFlag.set(true);
     try {
-      const words = await this.service.saveDoctorDetails({ contact });
+      const message = await this.service.saveDoctorDetails({ contact });
       this.showContact(contact);
       this.errorFlag.set(false);
       this.isContactChanged = false;
-      this.dialogs.alert('Your Details', words || 'Your details are saved.');
+      this.dialogs.alert('Your Details', message || 'Your details are saved.');
     } catch (error) {
-      this.contactRefusal.set(messageOf(error));
+      this.contactFailure.set(messageOf(error));
     }
   }
 }

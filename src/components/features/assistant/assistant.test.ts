@@ -117,7 +117,7 @@ test('two assistants keep their answers apart, in whatever order they come', asy
   await expect.poll(() => [one!, two!].map((place) => messages(place).length)).toEqual([1, 1]);
   const service = (await application()).injector.get(VXQIntentService);
   suite.try('delay', { match: 'hello', milliseconds: 300 });
-  await Promise.all([service.say('one', 'hello'), service.say('two', 'thanks')]);
+  await Promise.all([service.sendSentence('one', 'hello'), service.sendSentence('two', 'thanks')]);
   await expect.poll(() => messages(one).slice(1)).toEqual(['hello', 'Hello! What do you need?']);
   expect(messages(two).slice(1)).toEqual(['thanks', 'You are welcome.']);
 });

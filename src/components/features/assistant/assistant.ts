@@ -130,14 +130,14 @@ export class VXQAssistantComponent implements OnInit, PluginComponent {
     this.application.tick();
   }
 
-  /** Values that were entered and not sent yet. */
+  /** True while the form has values that were not sent. */
   isUnsaved = (): boolean =>
     Object.values(this.service.instance(this.targetId()).formGroup()?.value ?? {}).some((value) => value.trim());
 
-  /** Goes from an intent's form back to the field for sentences. */
+  /** Closes the intent's form. Returns false if none was open. */
   goBack(): boolean {
     const isInForm = this.service.instance(this.targetId()).invokeIntentOnSubmit();
-    if (isInForm) this.service.cancelIntent(this.targetId());
+    if (isInForm) this.service.instance(this.targetId()).cancelIntent();
     return isInForm;
   }
 }

@@ -4,27 +4,28 @@ import { applDateFormat } from '../../core/page.ts';
 
 const days: Record<string, number> = { day: 0, today: 0, yesterday: -1, tomorrow: 1, 'two days ago': -2 };
 
-/** This time of another day: "Yesterday". Nothing for words that name none. */
+/** Returns the present time on the day that a word such as "Yesterday" names. Undefined for other words. */
 export function getDefaultDateObj(word: string): Date | undefined {
-  const away = Object.hasOwn(days, word.toLowerCase()) ? days[word.toLowerCase()] : undefined;
-  if (away === undefined) return undefined;
+  const dayOffset = Object.hasOwn(days, word.toLowerCase()) ? days[word.toLowerCase()] : undefined;
+  if (dayOffset === undefined) return undefined;
   const date = new Date();
-  // By the calendar: a day may have 23 hours, or 25.
-  date.setDate(date.getDate() + away);
+  // Days are counted by the calendar, because a day may have 23 or 25 hours.
+  date.setDate(date.getDate() + dayOffset);
   return date;
 }
 
-/** A day in the application's format; today for a date that is none. */
+/** Writes a date in the application's format. An invalid date counts as today. */
 export const formatDate = (date: Date): string =>
   writeDate(Number.isNaN(date.getTime()) ? new Date() : date, applDateFormat());
 
-/** Days that have a word, as values of an argument. */
+/** The days that have a name, as values of an argument. */
 export const namedDays = (): ValueEntry[] =>
   ['today', 'tomorrow', 'yesterday', 'two days ago'].map((value) => ({
     id: formatDate(getDefaultDateObj(value)!),
     value,
   }));
 
+/** Whether a text is a date in the application's format. */
 export function isWrittenDay(text: string): boolean {
   try {
     return Boolean(parseDate(text, applDateFormat()));

@@ -5,9 +5,13 @@ import type {
   IntentCatalogue,
   IntentDefinition,
   IntentRequest,
+  IntentResponse,
   ValueEntry,
 } from '../../../contract/index.ts';
-import type { VXQResponse } from './response.ts';
+import { assistantName, VXQResponse } from './response.ts';
+
+/** Identity of the request that begins a conversation. */
+export const firstIdentity = '00';
 
 /** The settings that an assistant is opened with. */
 export interface AssistantSettings {
@@ -37,7 +41,7 @@ export interface ArgumentSuggestions {
   values: readonly ValueEntry[];
 }
 
-interface InstanceNews {
+interface InstanceEvents {
   /** Scrolls to the newest message. */
   end: void;
   /** Gives the focus to the field of that name; without a name, to the field for sentences. */
@@ -50,9 +54,9 @@ interface InstanceNews {
 
 /** The state of one open assistant. Nothing of it is shared with another one. */
 export class AssistantInstance {
-  /** An object's name, where the assistant begins without a greeting. */
+  /** An object's name, by which the offered intents are filtered until the user types. Empty after a greeting. */
   readonly multipleSubstrictions = signal('');
-  /** The send button carries out the chosen intent, and not a sentence. */
+  /** True if the send button carries out the chosen intent instead of sending a sentence. */
   readonly invokeIntentOnSubmit = computed(() => this.formGroup() !== null);
   readonly inputFieldSuggestions = signal<ArgumentSuggestions>({ fieldName: '', values: [] });
   /** The conversation, its oldest message first. */
@@ -64,9 +68,10 @@ export class AssistantInstance {
   readonly formValueEntities = signal<Readonly<Record<string, ValueEntry>>>({});
   readonly iOSBusyError = signal(false);
 
-  readonly news = new Events<InstanceNews>();
+  readonly events = new Events<InstanceEvents>();
+  /** The form of the chosen intent; null while the user writes sentences. */
   readonly formGroup = signal<IntentForm | null>(null);
-  /** Identity of the form's save. It stays until the server has accepted the save. */
+  /** Identity of the request that carries out the form's intent. It stays until the server has accepted the request. */
   formIdentity = '';
   readonly isSending = signal(false);
   readonly didYouMeanIntents = signal<readonly IntentDefinition[]>([]);
@@ -79,20 +84,75 @@ export class AssistantInstance {
   /** Requests as they were first sent, by identity. They are repeated without a change. */
   readonly requests = new Map<string, IntentRequest>();
 
-  /** Name of a field that takes the focus as soon as it appears. */
-  private awaited = '';
+  /** Name of the field that gets the focus as soon as it appears. */
+  private awaitedField = '';
 
   constructor(readonly settings: AssistantSettings) {}
 
   focusField(field: string): void {
-    this.awaited = field;
-    this.news.emit('focus', field);
+    this.awaitedField = field;
+    this.events.emit('focus', field);
   }
-  /** Whether a field that has just appeared takes the focus. */
-  takeFocus(field: string): boolean {
-    const isAwaited = this.awaited !== '' && this.awaited === field;
-    if (isAwaited) this.awaited = '';
+  /** Returns true, once, for the field that is waiting for the focus. */
+  claimFocus(field: string): boolean {
+    const isAwaited = this.awaitedField !== '' && this.awaitedField === field;
+    if (isAwaited) this.awaitedField = '';
     return isAwaited;
+  }
+
+  /** Shows the form of an intent, filled with the values that the intent has already. */
+  openForm(intent: IntentDefinition): void {
+    const entries = intent.VALUES ?? {};
+    const value = Object.entries(entries).map(([field, { id }]) => [field, id]);
+    this.intentSelectionSubscr.set(true);
+    this.formValueEntities.set(entries);
+    this.inputFieldSuggestions.set({ fieldName: '', values: [] });
+    this.formGroup.set({ intent, value: Object.fromEntries(value) as Record<string, string> });
+  }
+  /** Leaves the form. */
+  cancelIntent(): void {
+    this.formGroup.set(null);
+    this.formValueEntities.set({});
+    this.inputFieldSuggestions.set({ fieldName: '', values: [] });
+    this.intentSelectionSubscr.set(false);
+    this.isSending.set(false);
+  }
+  /** Sets the value of a field: a typed text, or an entry that was chosen from the suggestions. */
+  enterValue(field: string, entry: ValueEntry | string): void {
+    const { [field]: _, ...others } = this.formValueEntities();
+    const isTyped = typeof entry === 'string';
+    const isDay = this.formGroup()?.intent.INTENT_ARGS.some(
+      (argument) => fieldOf(argument) === field && argument.ARG_TYPE === 'date',
+    );
+    // The date is kept in place of its word, because "Tomorrow" is another day after midnight.
+    const chosen = isDay && !isTyped ? { id: entry.id, value: entry.id } : entry;
+    this.formValueEntities.set(typeof chosen === 'string' ? others : { ...others, [field]: chosen });
+    this.formGroup.update((form) => form && { ...form, value: { ...form.value, [field]: isTyped ? entry : entry.id } });
+  }
+
+  addUserMsg(text: string, identity: string): void {
+    this.identity = identity;
+    this.updateMessage(new VXQResponse('user', text));
+  }
+  /** Adds the message that waits for the answer of a new request. */
+  addWaitingMsg(identity: string): void {
+    this.identity = identity;
+    const record = new VXQResponse(assistantName, 'Please wait...', true);
+    this.requestMap.set(identity, record);
+    if (identity === firstIdentity) this.converstations.set([]);
+    this.updateMessage(record);
+  }
+  /** Shows an answer in the message that waits for it. */
+  addTesselMessage(identity: string, response: IntentResponse): void {
+    const record = this.requestMap.get(identity);
+    record?.setWaiting(false);
+    record?.setTemplateResponse(response);
+    this.events.emit('end', undefined);
+    if (this.hasKeyboard) this.events.emit('focus', '');
+  }
+  private updateMessage(record: VXQResponse): void {
+    this.converstations.update((messages) => [...messages, record]);
+    this.events.emit('end', undefined);
   }
 
   /** Whether fields take the focus by themselves. On a phone the keyboard would cover the answer. */

@@ -10,28 +10,25 @@ import {
   type IntentCatalogue,
   type IntentDefinition,
   type IntentRequest,
-  type IntentResponse,
   type ValueEntry,
 } from '../../../contract/index.ts';
 import { DataModelService, loadingValue } from '../../core/data-models.ts';
 import { page } from '../../core/page.ts';
 import { askForJson } from '../../core/server.ts';
 import { isWrittenDay } from './dates.ts';
-import { AssistantInstance, fieldOf, type AssistantSettings } from './instance.ts';
+import { AssistantInstance, fieldOf, firstIdentity, type AssistantSettings } from './instance.ts';
 import { sentenceOf } from './invocation.ts';
-import { assistantName, VXQResponse } from './response.ts';
-import { holdsWords, ValueSuggestions } from './suggestions.ts';
-
-/** Begins a conversation. */
-const firstIdentity = '00';
+import { assistantName } from './response.ts';
+import { containsWords, ValueSuggestions } from './suggestions.ts';
 
 const instances = perSession(() => new Map<string, AssistantInstance>());
+/** How the user prefers to enter sentences: "speech", "text" or empty. */
 const preference = perSession(() => signal(''));
 
 const keyOf = (instanceId: string) => `bi_assistant_${instanceId}`;
 const newIdentity = () => String(getRandomNumber());
 
-/** Speaks with the intent service, for every open assistant. Each goes by the id of the element that it stands in. */
+/** Holds the open assistants, by the id of the element around each, and sends their requests to the intent service. */
 @Injectable({ providedIn: 'root' })
 export class VXQIntentService {
   private readonly dataModels = inject(DataModelService);
@@ -49,7 +46,7 @@ export class VXQIntentService {
     return instance;
   }
 
-  /** "speech" when the user wants to be heard as soon as the assistant opens. */
+  /** "speech" if the microphone starts as soon as the assistant opens. */
   get userPref(): string {
     return preference()();
   }
@@ -61,7 +58,7 @@ export class VXQIntentService {
     instance.fault.set('');
     try {
       const answers = this.dataModels.getDataModelData(intentCatalogue, '', '', true);
-      const answer = await firstValueFrom(answers.pipe(filter((one) => one !== loadingValue)));
+      const answer = await firstValueFrom(answers.pipe(filter((value) => value !== loadingValue)));
       const catalogue = answer as Partial<IntentCatalogue> | null;
       if (!Array.isArray(catalogue?.INTENTS)) throw new Error('The list of what I can do cannot be read.');
       instance.intentDM.set(catalogue);
@@ -70,84 +67,49 @@ export class VXQIntentService {
       instance.fault.set(messageOf(error));
     }
     if (objNameDummy !== 'WELCOME') return instance.multipleSubstrictions.set(objNameDummy);
-    // Messages from before the intents were loaded stay.
-    const isNew = instance.converstations().length === 0;
-    const begins = isNew && !instance.fault();
-    if (begins) await this.ask(instanceId, 'WELCOME');
+    // After a failure, the user may load the intents again in the middle of a conversation.
+    const isBeginning = instance.converstations().length === 0 && !instance.fault();
+    if (isBeginning) await this.ask(instanceId, 'WELCOME');
     // The user may have signed out meanwhile.
     if (instances().get(keyOf(instanceId)) !== instance) return;
     await this.applyNotification(instanceId);
-    if (begins) await this.startSpeechListener(instanceId);
+    if (isBeginning) await this.startSpeechListener(instanceId);
   }
 
   /** Shows the request that the assistant was opened with, and its answer. Without an answer the request is sent. */
   private async applyNotification(instanceId: string): Promise<void> {
-    const { settings } = this.instance(instanceId);
+    const instance = this.instance(instanceId);
+    const { settings } = instance;
     const { notificationRequest: request, notificationResponse } = settings;
     settings.notificationRequest = '';
     if (!request.trim()) return;
     const answer = readAnswer(notificationResponse);
-    if (!answer) return this.say(instanceId, request);
+    if (!answer) return this.sendSentence(instanceId, request);
     const identity = answer.Response.identity || newIdentity();
-    this.addUserMsg(instanceId, request, identity);
-    this.addWaitingMsg(instanceId, identity);
+    instance.addUserMsg(request, identity);
+    instance.addWaitingMsg(identity);
     this.processIntentResponse({ Response: { ...answer.Response, identity } }, instanceId);
   }
 
   /** Sends a sentence of the user. */
-  async say(instanceId: string, text: string): Promise<void> {
+  async sendSentence(instanceId: string, text: string): Promise<void> {
     this.instance(instanceId).didYouMeanIntents.set([]);
     await this.ask(instanceId, 'FIND', text, text);
   }
 
-  /** Opens an intent's form; one that lacks no value is carried out at once. */
+  /** Opens the form of an intent. If all its values are known, the intent is carried out at once. */
   async selectIntent(instanceId: string, intent: IntentDefinition): Promise<void> {
     const instance = this.instance(instanceId);
     const entries = intent.VALUES ?? {};
     instance.didYouMeanIntents.set([]);
     instance.formIdentity = newIdentity();
     instance.isSending.set(false);
-    this.openForm(instance, intent);
+    instance.openForm(intent);
     if (intent.INTENT_ARGS.every((argument) => entries[fieldOf(argument)])) await this.invoke(instanceId);
   }
 
-  private openForm(instance: AssistantInstance, intent: IntentDefinition): void {
-    const entries = intent.VALUES ?? {};
-    const value = Object.entries(entries).map(([field, { id }]) => [field, id]);
-    instance.intentSelectionSubscr.set(true);
-    instance.formValueEntities.set(entries);
-    instance.inputFieldSuggestions.set({ fieldName: '', values: [] });
-    instance.formGroup.set({ intent, value: Object.fromEntries(value) as Record<string, string> });
-  }
-
-  /** Leaves the form. */
-  cancelIntent(instanceId: string): void {
-    const instance = this.instance(instanceId);
-    instance.formGroup.set(null);
-    instance.formValueEntities.set({});
-    instance.inputFieldSuggestions.set({ fieldName: '', values: [] });
-    instance.intentSelectionSubscr.set(false);
-    instance.isSending.set(false);
-  }
-
-  /** Takes what was typed into a field, or the value that was chosen for it. */
-  enterValue(instanceId: string, field: string, entry: ValueEntry | string): void {
-    const instance = this.instance(instanceId);
-    const { [field]: _, ...others } = instance.formValueEntities();
-    const isTyped = typeof entry === 'string';
-    const isDay = instance
-      .formGroup()
-      ?.intent.INTENT_ARGS.some((argument) => fieldOf(argument) === field && argument.ARG_TYPE === 'date');
-    // The date is kept in place of its word, because "Tomorrow" is another day after midnight.
-    const chosen = isDay && !isTyped ? { id: entry.id, value: entry.id } : entry;
-    instance.formValueEntities.set(typeof chosen === 'string' ? others : { ...others, [field]: chosen });
-    instance.formGroup.update(
-      (form) => form && { ...form, value: { ...form.value, [field]: isTyped ? entry : entry.id } },
-    );
-  }
-
-  /** Finds the value that a typed text names. Empty when all is well, else the words for what is missing. */
-  private async complete(instanceId: string, argument: IntentArgument): Promise<string> {
+  /** Replaces the typed text of an argument by the value that it names. Returns an error message, or an empty text. */
+  private async completeValue(instanceId: string, argument: IntentArgument): Promise<string> {
     const instance = this.instance(instanceId);
     const field = fieldOf(argument);
     if (instance.formValueEntities()[field]) return '';
@@ -156,22 +118,22 @@ export class VXQIntentService {
     if (!typed) return `Please fill in: ${name}.`;
     const isDay = argument.ARG_TYPE === 'date';
     if (isDay ? isWrittenDay(typed) : !argument.data_model_name) {
-      this.enterValue(instanceId, field, { id: typed, value: typed });
+      instance.enterValue(field, { id: typed, value: typed });
       return '';
     }
     const rows = await this.suggestions.find(argument, instance);
     const same = rows.filter(({ id, value }) => [id, value].some((text) => equalsIgnoreCase(text, typed)));
-    const [only, ...others] = same.length ? same : rows.filter(({ value }) => holdsWords(value, typed));
+    const [only, ...others] = same.length ? same : rows.filter(({ value }) => containsWords(value, typed));
     if (only && !others.length) {
-      this.enterValue(instanceId, field, only);
+      instance.enterValue(field, only);
       return '';
     }
     if (only) return `Several suit "${typed}". Please choose one.`;
     return isDay ? `"${typed}" is no day.` : `Nothing suits "${typed}". Please choose another ${name}.`;
   }
 
-  /** Carries out the intent of the form. Resolves to the first fault in words, with its field, or to null. */
-  async invoke(instanceId: string): Promise<{ field: string; words: string } | null> {
+  /** Carries out the intent of the form. Returns the first field with a missing or unclear value, otherwise null. */
+  async invoke(instanceId: string): Promise<{ field: string; message: string } | null> {
     const instance = this.instance(instanceId);
     const { formIdentity } = instance;
     const intent = instance.formGroup()?.intent;
@@ -179,8 +141,8 @@ export class VXQIntentService {
     instance.isSending.set(true);
     try {
       for (const argument of intent.INTENT_ARGS) {
-        const words = await this.complete(instanceId, argument).catch(messageOf);
-        if (words) return { field: fieldOf(argument), words };
+        const message = await this.completeValue(instanceId, argument).catch(messageOf);
+        if (message) return { field: fieldOf(argument), message };
       }
       if (instance.formIdentity !== formIdentity || !instance.formGroup()) return null;
       const sentence = sentenceOf(intent, instance.formValueEntities());
@@ -191,22 +153,32 @@ export class VXQIntentService {
     }
   }
 
-  /** Sends a request, and shows its answer in a message of its own. Never rejects. */
-  private async ask(instanceId: string, intentId: string, inputText = '', message = '', known = ''): Promise<void> {
-    const identity = known || (intentId === 'WELCOME' ? firstIdentity : newIdentity());
+  /**
+   * Sends a request, and shows its answer in a message of its own. Never rejects. `existingIdentity` is that of the
+   * form that is sent; other requests get a new identity.
+   */
+  private async ask(
+    instanceId: string,
+    intentId: string,
+    inputText = '',
+    message = '',
+    existingIdentity = '',
+  ): Promise<void> {
+    const identity = existingIdentity || (intentId === 'WELCOME' ? firstIdentity : newIdentity());
     const instance = this.instance(instanceId);
-    // A form that is sent again, changed or not, takes the place of what has failed before.
+    // A form that is sent again replaces its failed message. Its values may have changed since.
     instance.requests.delete(identity);
-    const failed = instance.requestMap.get(identity);
-    if (failed)
+    const failedMessage = instance.requestMap.get(identity);
+    if (failedMessage)
       instance.converstations.update((messages) =>
-        // The user's sentence stands before the failed message, and goes with it.
+        // The user's sentence stands before the failed message, and is removed as well.
         messages.filter(
-          (one, place) => one !== failed && (one.sentBy === assistantName || messages[place + 1] !== failed),
+          (one, index) =>
+            one !== failedMessage && (one.sentBy === assistantName || messages[index + 1] !== failedMessage),
         ),
       );
-    if (message) this.addUserMsg(instanceId, message, identity);
-    this.addWaitingMsg(instanceId, identity);
+    if (message) instance.addUserMsg(message, identity);
+    instance.addWaitingMsg(identity);
     const record = instance.requestMap.get(identity)!;
     const send = async () => {
       instance.identity = identity;
@@ -219,14 +191,14 @@ export class VXQIntentService {
       } catch (error) {
         writeLog(`The assistant has no answer: ${messageOf(error)}`);
         record.fail(messageOf(error));
-        instance.news.emit('end', undefined);
+        instance.events.emit('end', undefined);
       }
     };
     record.retry = () => void send();
     await send();
   }
 
-  /** Asks the intent service. A request that comes again under its identity is the same as before. */
+  /** Asks the intent service. A repeated request is sent as it was first, so that the server recognises it. */
   async getIntentResult(
     instanceId: string,
     intentId: string,
@@ -250,9 +222,10 @@ export class VXQIntentService {
       const { value = request.OBJ_NAME } = formValueEntities().OBJ_NAME ?? {};
       return { Response: { identity, response: `Opening ${escapeHtml(String(value))}.` } };
     }
-    const named = document.querySelector<HTMLMetaElement>('meta[name="intent-service"]')?.content;
+    // A page may name another service.
+    const configuredPath = document.querySelector<HTMLMetaElement>('meta[name="intent-service"]')?.content;
     return askForJson<IntentAnswer>({
-      servlet: named || intentService,
+      servlet: configuredPath || intentService,
       method: 'POST',
       query: { INTENT_PARAM: JSON.stringify(request) },
       json: null,
@@ -265,56 +238,25 @@ export class VXQIntentService {
     if (typeof Response?.identity !== 'string') return;
     const instance = this.instance(instanceId);
     const { identity, intent, didYouMean = [] } = Response;
-    this.addTesselMessage(instanceId, identity, Response);
+    instance.addTesselMessage(identity, Response);
     const isOfForm = identity === instance.formIdentity && instance.formGroup() !== null;
     // An answer with an intent asks for changes: then the form stays, with its values.
-    if (isOfForm && !intent) this.cancelIntent(instanceId);
-    // An older answer must not replace the form or the request that the user is at now.
+    if (isOfForm && !intent) instance.cancelIntent();
+    // An older answer must not replace the open form, nor the suggestions of the latest request.
     else if (identity !== instance.identity || (!isOfForm && instance.formGroup())) return;
     instance.didYouMeanIntents.set(didYouMean);
     if (!intent) return;
     if (!isOfForm) instance.formIdentity = newIdentity();
-    this.openForm(instance, intent);
+    instance.openForm(intent);
     const empty = intent.INTENT_ARGS.find((argument) => !intent.VALUES?.[fieldOf(argument)]);
     if (intent.VXQ_INTENT_ID === openHomeIntent && !empty)
       void this.ask(instanceId, openHomeIntent, '', '', instance.formIdentity);
-    // The field for sentences had the focus, and is gone.
+    // The field for sentences had the focus, and the form has replaced it.
     const first = empty ?? intent.INTENT_ARGS[0];
     if (instance.hasKeyboard && first) instance.focusField(fieldOf(first));
   }
 
-  /** Adds the message that waits for the answer of a new request. */
-  addWaitingMsg(instanceId: string, identity: string): void {
-    const instance = this.instance(instanceId);
-    instance.identity = identity;
-    const record = new VXQResponse(assistantName, 'Please wait...', true);
-    instance.requestMap.set(identity, record);
-    if (identity === firstIdentity) instance.converstations.set([]);
-    this.updateMessage(instanceId, record);
-  }
-
-  /** Fills the message that waits for the answer of that identity. */
-  addTesselMessage(instanceId: string, identity: string, response: IntentResponse): void {
-    const instance = this.instance(instanceId);
-    const record = instance.requestMap.get(identity);
-    record?.setWaiting(false);
-    record?.setTemplateResponse(response);
-    instance.news.emit('end', undefined);
-    if (instance.hasKeyboard) instance.news.emit('focus', '');
-  }
-
-  addUserMsg(instanceId: string, text: string, identity: string): void {
-    this.instance(instanceId).identity = identity;
-    this.updateMessage(instanceId, new VXQResponse('user', text));
-  }
-
-  updateMessage(instanceId: string, record: VXQResponse): void {
-    const { converstations, news } = this.instance(instanceId);
-    converstations.update((messages) => [...messages, record]);
-    news.emit('end', undefined);
-  }
-
-  /** The argument that a key names, "NEW_VISIT:cust_code". Null when there is none. */
+  /** Returns the argument that a key such as "NEW_VISIT:cust_code" names, or null. */
   getInvokeArg(instanceId: string, key: string): IntentArgument | null {
     const [intentId, name] = key.split(':');
     const { userIntents, formGroup } = this.instance(instanceId);
@@ -323,7 +265,7 @@ export class VXQIntentService {
     return intents.flatMap((one) => one!.INTENT_ARGS).findLast(({ ARG_NAME }) => ARG_NAME === name) ?? null;
   }
 
-  /** Shows the values that suit what stands in a field. */
+  /** Suggests the values of an argument that contain the typed words. */
   async filterInputSuggestion(typed: string, argument: IntentArgument, instanceId: string): Promise<void> {
     const instance = this.instance(instanceId);
     const fieldName = fieldOf(argument);
@@ -335,26 +277,29 @@ export class VXQIntentService {
     });
     // The user has typed on, or is in another field.
     if (instance.inputFieldSuggestions() !== request) return;
-    instance.inputFieldSuggestions.set({ fieldName, values: values.filter(({ value }) => holdsWords(value, typed)) });
+    instance.inputFieldSuggestions.set({
+      fieldName,
+      values: values.filter(({ value }) => containsWords(value, typed)),
+    });
   }
 
-  /** All values of an argument, for a list. Rejects when they cannot be had. */
+  /** Returns all values of an argument. Rejects if they cannot be loaded. */
   findValues(argument: IntentArgument, instanceId: string): Promise<readonly ValueEntry[]> {
     return this.suggestions.find(argument, this.instance(instanceId));
   }
 
-  /** Listens at once, where the user prefers that and lets the app listen. */
+  /** Starts the microphone if the user prefers speech, or has opened the assistant by voice. */
   async startSpeechListener(instanceId: string): Promise<void> {
     try {
       if (!(await page.hasSpeechPermission())) await page.requestSpeechPermission();
-      const { news, settings } = this.instance(instanceId);
-      if (this.userPref === 'speech' || settings.isVoiceCommand) news.emit('listen', undefined);
+      const { events, settings } = this.instance(instanceId);
+      if (this.userPref === 'speech' || settings.isVoiceCommand) events.emit('listen', undefined);
     } catch (error) {
       writeLog(`This device does not listen: ${messageOf(error)}`);
     }
   }
 
-  /** Has the server keep whether the user wants to speak ("speech") or to type ("text"). */
+  /** Stores at the server whether the user prefers to speak ("speech") or to type ("text"). */
   async setUserPref(value: string): Promise<void> {
     const parameters = {
       ACTION: 'SET_USER_PREF',
@@ -367,18 +312,18 @@ export class VXQIntentService {
     preference().set(value);
   }
 
-  /** Tells the page's sheets how high the input area is, header included. */
+  /** Sets the height of the input area as a CSS variable, which the page's sheets use. */
   changeInvokeInputContainerHeight(instanceId: string, height: number): void {
-    const { settings, news } = this.instance(instanceId);
+    const { settings, events } = this.instance(instanceId);
     const header = document.getElementById(instanceId)?.querySelector('#vxq_showHeader');
     const isShown = header instanceof Element && getComputedStyle(header).display !== 'none';
-    const whole = settings.callFromMorvaneTessel && isShown ? height + 30 : height;
-    document.documentElement.style.setProperty('--invokeInputContainerHeight', `${whole}px`);
-    news.emit('end', undefined);
+    const fullHeight = settings.callFromMorvaneTessel && isShown ? height + 30 : height;
+    document.documentElement.style.setProperty('--invokeInputContainerHeight', `${fullHeight}px`);
+    events.emit('end', undefined);
   }
 }
 
-/** Null for a text that is no answer. */
+/** Parses an answer. Returns null for any other text. */
 function readAnswer(text: string): IntentAnswer | null {
   try {
     const answer = JSON.parse(text) as IntentAnswer | null;

@@ -25,11 +25,11 @@ import { getInvocationTemplate, sentenceOf } from './invocation.ts';
 import { InvokeInputComponent } from './invoke-input.ts';
 import { SelectionListComponent } from './selection-list.ts';
 import { SpeechListenerComponent } from './speech.ts';
-import { holdsWords } from './suggestions.ts';
+import { containsWords } from './suggestions.ts';
 import { TouchClickDirective } from './touch-click.ts';
 
-/** Number of values that are offered above the sentence. The list has all of them. */
-const mostValues = 10;
+/** Number of values that are suggested above the sentence. The list that the arrow opens has all of them. */
+const maxValues = 10;
 
 /**
  * The input area of the assistant. The user writes a sentence of his own, or fills in the values in the sentence of an
@@ -74,30 +74,34 @@ export class InteractionComponent implements OnInit {
     return intent ? getInvocationTemplate(this.assistantID(), this.targetId(), intent) : '';
   });
   protected readonly didYouMeanIntents = computed(() => this.instance().didYouMeanIntents());
+  /** The text in the field for sentences. */
   protected readonly typed = signal('');
   protected readonly filteredIntents = computed(() => {
-    const wanted = this.typed().trim() || this.instance().multipleSubstrictions();
+    const searchText = this.typed().trim() || this.instance().multipleSubstrictions();
     const { userIntents } = this.instance();
-    return userIntents.filter((one) =>
-      holdsWords(`${one.INVOC_DESCR} ${sentenceOf(one)} ${one.VXQ_INTENT_ID}`, wanted),
+    return userIntents.filter((intent) =>
+      containsWords(`${intent.INVOC_DESCR} ${sentenceOf(intent)} ${intent.VXQ_INTENT_ID}`, searchText),
     );
   });
   protected readonly filteredArgsData = computed(() => this.instance().inputFieldSuggestions());
-  protected readonly firstValues = computed(() => this.filteredArgsData().values.slice(0, mostValues));
-  /** The reason why the form cannot be sent, in words for the user. */
+  protected readonly firstValues = computed(() => this.filteredArgsData().values.slice(0, maxValues));
+  /** Message for the user: why the form or the preference could not be sent. */
   protected readonly refusal = signal('');
 
   protected readonly placeholder = signal('');
+  /** True while the microphone fills the field, so that it cannot be typed in. */
   protected readonly isProtected = signal(false);
   protected readonly isAnimated = signal(false);
   protected readonly hasStopped = signal(false);
   protected readonly prefersSpeech = computed(() => this.service.userPref === 'speech');
 
   ngOnInit(): void {
-    // When a form closes, the field for sentences appears only with the next drawing.
-    const take = () => this.box()?.nativeElement.focus({ preventScroll: true });
-    const focus = (field: string) => field || afterNextRender(take, { injector: this.injector });
-    this.ending.onDestroy(this.instance().news.on('focus', focus));
+    const focusBox = () => this.box()?.nativeElement.focus({ preventScroll: true });
+    const onFocus = (field: string) => {
+      // When a form closes, the field for sentences appears only with the next drawing.
+      if (!field) afterNextRender(focusBox, { injector: this.injector });
+    };
+    this.ending.onDestroy(this.instance().events.on('focus', onFocus));
     const observer = new ResizeObserver(() =>
       this.service.changeInvokeInputContainerHeight(this.targetId(), this.element.offsetHeight),
     );
@@ -106,8 +110,8 @@ export class InteractionComponent implements OnInit {
   }
 
   /**
-   * Opens a chosen intent, or takes a chosen value. `keepsKeyboard` gives the focus to the first empty field. A choice
-   * from the list does not, so that no keyboard comes up unasked.
+   * Opens a chosen intent, or enters a chosen value. `keepsKeyboard` gives the focus to the first empty field. It is
+   * false for a choice from the list, so that the keyboard does not open by itself.
    */
   protected onSelectIntent(selection: IntentDefinition | ValueEntry, keepsKeyboard = true): void {
     if (!isIntent(selection)) return this.onSelectArgument(selection, fieldOf(this.list().argument()!));
@@ -122,18 +126,18 @@ export class InteractionComponent implements OnInit {
 
   protected onSelectArgument(entry: ValueEntry, fieldName = this.filteredArgsData().fieldName): void {
     this.refusal.set('');
-    this.service.enterValue(this.targetId(), fieldName, entry);
+    this.service.instance(this.targetId()).enterValue(fieldName, entry);
     const entries = this.instance().formValueEntities();
     const empty = this.selectedIntent()?.INTENT_ARGS.find((argument) => !entries[fieldOf(argument)]);
     if (empty) this.instance().focusField(fieldOf(empty));
     else this.instance().inputFieldSuggestions.set({ fieldName, values: [] });
   }
 
-  /** Goes from the intent's form back to the field for sentences. */
+  /** Closes the intent's form, and returns to the field for sentences. */
   onCancel(): void {
     this.refusal.set('');
-    this.service.cancelIntent(this.targetId());
-    if (this.instance().hasKeyboard) this.instance().news.emit('focus', '');
+    this.service.instance(this.targetId()).cancelIntent();
+    if (this.instance().hasKeyboard) this.instance().events.emit('focus', '');
   }
 
   protected async changePreference(): Promise<void> {
@@ -144,10 +148,10 @@ export class InteractionComponent implements OnInit {
   }
 
   protected showMoreIntents(): void {
-    this.instance().news.emit('list', null);
+    this.instance().events.emit('list', null);
   }
 
-  /** Sends at Enter, unless the key ends a word of an input method or presses a button. */
+  /** Sends when Enter is pressed in a field, but not when an input method uses the key to complete a word. */
   protected enter(event: Event): void {
     const isTyping = event.target instanceof HTMLInputElement && !(event as KeyboardEvent).isComposing;
     if (isTyping) void this.onInvokeEnter();
@@ -159,13 +163,13 @@ export class InteractionComponent implements OnInit {
       this.refusal.set('');
       const fault = await this.service.invoke(this.targetId());
       if (!fault) return;
-      this.refusal.set(fault.words);
+      this.refusal.set(fault.message);
       return this.instance().focusField(fault.field);
     }
     const text = this.typed().trim();
     if (!text) return this.box()?.nativeElement.focus();
     this.typed.set('');
-    await this.service.say(this.targetId(), text);
+    await this.service.sendSentence(this.targetId(), text);
   }
 }
 

@@ -96,14 +96,14 @@ export class InvokeInputComponent implements OnInit {
   protected readonly width = computed(() => Math.max(this.text().length, this.name().length) + 3);
 
   constructor() {
-    afterNextRender(() => this.instance().takeFocus(this.field()) && this.focus());
+    afterNextRender(() => this.instance().claimFocus(this.field()) && this.focus());
   }
   ngOnInit(): void {
-    this.ending.onDestroy(this.instance().news.on('focus', (field) => field === this.field() && this.focus()));
+    this.ending.onDestroy(this.instance().events.on('focus', (field) => field === this.field() && this.focus()));
   }
 
   private focus(): void {
-    this.instance().takeFocus(this.field());
+    this.instance().claimFocus(this.field());
     this.box().nativeElement.focus();
   }
 
@@ -113,11 +113,11 @@ export class InvokeInputComponent implements OnInit {
     void this.service.filterInputSuggestion(isChosen ? '' : this.text(), this.argument(), this.targetid());
   }
   protected enter(text: string): void {
-    this.service.enterValue(this.targetid(), this.field(), text);
+    this.service.instance(this.targetid()).enterValue(this.field(), text);
     this.suggest();
   }
   protected openSuggest(): void {
     this.suggest();
-    this.instance().news.emit('list', this.argument());
+    this.instance().events.emit('list', this.argument());
   }
 }

@@ -20,7 +20,7 @@ import { VXQIntentService } from './intent-service.ts';
 import { assistantName, type VXQResponse } from './response.ts';
 import { TimeAgoPipe } from './time-ago.ts';
 
-/** Rows for a template that shows a total: one record with their number and all of them. */
+/** Wraps rows for a template that shows a total: returns one record with their number and the rows. */
 export const getResponsewithTotal = (response: readonly object[]): object[] => [
   { total: response.length, rows: response },
 ];
@@ -32,33 +32,33 @@ export const getResponsewithTotal = (response: readonly object[]): object[] => [
   changeDetection: ChangeDetectionStrategy.OnPush,
   styleUrl: './message-row.css',
   template: `
-    @let one = message();
-    @if (one.failure) {
+    @let entry = message();
+    @if (entry.failure) {
       <div class="msg-bubble vxq-chat-bubble-from">
-        <qv-message [failure]="one.failure" (retry)="one.retry?.()" />
+        <qv-message [failure]="entry.failure" (retry)="entry.retry?.()" />
       </div>
-    } @else if (one.isWaiting) {
-      <p class="vxq-waiting">{{ one.response }}</p>
-    } @else if (one.response.length) {
+    } @else if (entry.isWaiting) {
+      <p class="vxq-waiting">{{ entry.response }}</p>
+    } @else if (entry.response.length) {
       <div id="vxq-style-1" class="msg-bubble" dir="auto" [class]="isOwn() ? 'vxq-to' : 'vxq-chat-bubble-from'">
         <span class="vxq-sender">{{ isOwn() ? 'You:' : 'Assistant:' }}</span>
-        @if (one.template) {
+        @if (entry.template) {
           @for (item of items(); track $index) {
-            <dynamic-template [template]="one.template" [context]="item" />
+            <dynamic-template [template]="entry.template" [context]="item" />
           }
         } @else if (isOwn()) {
-          <span class="vxq-own-text">{{ one.response }}</span>
+          <span class="vxq-own-text">{{ entry.response }}</span>
         } @else {
           <div [qvMarkup]="markup()"></div>
         }
-        @if (one.modelName) {
+        @if (entry.modelName) {
           <div class="msg-inferred">
             <qv-picture class="msg-powered-by-icon" [src]="poweredBy"><qv-icon [path]="mark" /></qv-picture>
-            <span class="msg-model-name">{{ one.modelName }}</span>
+            <span class="msg-model-name">{{ entry.modelName }}</span>
           </div>
         }
       </div>
-      <time aria-live="off" [class.vxq-own]="isOwn()">{{ one.time | timeAgo: now() }}</time>
+      <time aria-live="off" [class.vxq-own]="isOwn()">{{ entry.time | timeAgo: now() }}</time>
     }
   `,
 })
@@ -76,7 +76,7 @@ export class MessageRowComponent {
   protected readonly markup = computed(() => String(this.message().response));
 }
 
-/** The conversation. It stays at its end unless the user has scrolled back. */
+/** The conversation. It scrolls to new messages unless the user has scrolled up. */
 @Component({
   selector: 'vxq-messages',
   imports: [MessageComponent, MessageRowComponent],
@@ -122,19 +122,19 @@ export class MessagesComponent {
   /** The present time, from which the ages of all messages are counted. */
   protected readonly now = linkedSignal({ source: this.messages, computation: () => Date.now() });
   private isAtEnd = true;
-  private lastTop = 0;
+  private lastScrollTop = 0;
 
   constructor() {
     const ending = inject(DestroyRef);
     const clock = setInterval(() => this.now.set(Date.now()), 60_000);
     ending.onDestroy(() => clearInterval(clock));
-    // The end moves when a template is drawn later, or when the keyboard takes room.
+    // The end moves when a template is drawn later, or when the keyboard opens.
     const observer = new ResizeObserver(() => this.isAtEnd && this.scrollToEnd());
     ending.onDestroy(() => observer.disconnect());
     afterRenderEffect(() => {
       for (const { nativeElement } of [this.section(), this.list()]) observer.observe(nativeElement);
     });
-    afterRenderEffect((onCleanup) => onCleanup(this.instance().news.on('end', () => this.showEnd())));
+    afterRenderEffect((onCleanup) => onCleanup(this.instance().events.on('end', () => this.showEnd())));
   }
 
   protected load(): void {
@@ -149,10 +149,11 @@ export class MessagesComponent {
     const { nativeElement } = this.section();
     nativeElement.scrollTop = nativeElement.scrollHeight;
   }
+  /** Notes whether the user is at the end, so that new messages scroll only then. */
   protected follow(): void {
     const { scrollTop, clientHeight, scrollHeight } = this.section().nativeElement;
-    // The end also moves away when the conversation grows. Only a scroll upwards leaves it.
-    this.isAtEnd = scrollHeight - scrollTop - clientHeight < 40 || (this.isAtEnd && scrollTop >= this.lastTop);
-    this.lastTop = scrollTop;
+    // The end also moves away when the conversation grows. Only scrolling up means that the user has left it.
+    this.isAtEnd = scrollHeight - scrollTop - clientHeight < 40 || (this.isAtEnd && scrollTop >= this.lastScrollTop);
+    this.lastScrollTop = scrollTop;
   }
 }

@@ -6,14 +6,14 @@ interface Content {
   template: string;
   modelName: string;
   isWaiting: boolean;
-  /** The reason for a missing answer, in words for the user. */
+  /** Message for the user if the request has failed. */
   failure: string;
 }
 
 /** Sender of the assistant's own messages. */
 export const assistantName = 'tessel';
 
-/** A message of the conversation. One that waits is filled when its answer arrives. */
+/** A message of the conversation. The assistant's message is created with the request, and filled with the answer. */
 export class VXQResponse {
   readonly time = Date.now();
   private readonly content;

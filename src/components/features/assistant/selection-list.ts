@@ -20,10 +20,10 @@ import { openOverlay, type OpenOverlay } from '../../core/open-overlay.ts';
 import { QVDateInputComponent } from '../../kit/date-input.ts';
 import { VXQIntentService } from './intent-service.ts';
 import { sentenceOf } from './invocation.ts';
-import { holdsWords } from './suggestions.ts';
+import { containsWords } from './suggestions.ts';
 
-/** Number of values that show. The others are found by typing. */
-const most = 100;
+/** Number of values that are shown. The others are found by typing. */
+const maxShownValues = 100;
 
 type Selection = IntentDefinition | ValueEntry;
 
@@ -76,8 +76,8 @@ type Selection = IntentDefinition | ValueEntry;
   template: `
     <ng-template #list>
       <div class="vxq-content">
-        @if (argument(); as wanted) {
-          @if (wanted.ARG_TYPE === 'date') {
+        @if (argument(); as listed) {
+          @if (listed.ARG_TYPE === 'date') {
             <qv-date-input [label]="title()" (qvChange)="chosen.set($event ? { id: $event, value: $event } : null)" />
           } @else {
             <input
@@ -97,11 +97,11 @@ type Selection = IntentDefinition | ValueEntry;
             [loading]="isLoading()"
             [failure]="fault()"
             [empty]="shownValues().length ? '' : 'Nothing suits this.'"
-            (retry)="load(wanted)"
+            (retry)="load(listed)"
           />
         } @else {
           @for (intent of pophelpData(); track intent.VXQ_INTENT_ID) {
-            <details #panel name="vxq-intents" (toggle)="mark(intent, panel.open)">
+            <details #panel name="vxq-intents" (toggle)="toggleIntent(intent, panel.open)">
               <summary>{{ intent.INVOC_DESCR }}</summary>
               <p>{{ sentenceOf(intent) }}</p>
             </details>
@@ -142,15 +142,15 @@ export class SelectionListComponent implements OnInit {
   protected readonly typed = signal('');
   protected readonly shownValues = computed(() =>
     this.values()
-      .filter(({ value }) => holdsWords(value, this.typed()))
-      .slice(0, most),
+      .filter(({ value }) => containsWords(value, this.typed()))
+      .slice(0, maxShownValues),
   );
-  /** The selected entry, which the done button hands over. */
+  /** The selected intent or day. The done button emits it. */
   protected readonly chosen = signal<Selection | null>(null);
 
   ngOnInit(): void {
-    const { news } = this.service.instance(this.targetId());
-    this.ending.onDestroy(news.on('list', (argument) => void this.open(argument)));
+    const { events } = this.service.instance(this.targetId());
+    this.ending.onDestroy(events.on('list', (argument) => void this.open(argument)));
   }
 
   private async open(argument: IntentArgument | null): Promise<void> {
@@ -177,7 +177,8 @@ export class SelectionListComponent implements OnInit {
     this.isLoading.set(false);
   }
 
-  protected mark(intent: IntentDefinition, isOpen: boolean): void {
+  /** Selects the intent that the user has unfolded. */
+  protected toggleIntent(intent: IntentDefinition, isOpen: boolean): void {
     if (isOpen) this.chosen.set(intent);
     else if (this.chosen() === intent) this.chosen.set(null);
   }

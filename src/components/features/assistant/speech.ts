@@ -16,14 +16,14 @@ import { page } from '../../core/page.ts';
 import { VXQIntentService } from './intent-service.ts';
 import { TouchClickDirective } from './touch-click.ts';
 
-/** Milliseconds for which the stopped animation shows. */
-const rest = 3000;
-/** Milliseconds after which a busy recogniser is asked again. */
-const pause = 4000;
+/** Milliseconds for which the animation of a stopped microphone is shown. */
+const stoppedDuration = 3000;
+/** Milliseconds before a busy recogniser is started again. */
+const retryDelay = 4000;
 /** Seconds of silence after which the microphone stops. */
-const patience = 30;
+const silenceLimit = 30;
 
-/** The microphone of the assistant. It shows on devices that can recognise speech. */
+/** The microphone button of the assistant. It is shown on devices that can recognise speech. */
 @Component({
   selector: 'vxq-speech-listener',
   imports: [IconComponent, TouchClickDirective],
@@ -50,13 +50,14 @@ export class SpeechListenerComponent implements OnInit {
   readonly stopAnimation = output<boolean>();
   /** Placeholder for the field for sentences. */
   readonly placeholder = output<string>();
-  /** True while the device listens: then nothing can be typed. */
+  /** True while the device listens, so that the field cannot be typed in. */
   readonly isIntentInputProtected = output<boolean>();
   /** The recognised sentence. */
   readonly intentInput = output<string>();
+  /** Asks to send the recognised sentence. */
   readonly onInvokeEnter = output<void>();
 
-  /** True while the user wants to speak, also when the recogniser is busy. */
+  /** True until an intent is chosen. Then a busy recogniser is not started again. */
   isRecording = true;
   listenAnimationFlag = false;
   stopAnimationFlag = false;
@@ -69,14 +70,14 @@ export class SpeechListenerComponent implements OnInit {
   private readonly service = inject(VXQIntentService);
   private readonly ending = inject(DestroyRef);
   /** Number of the current run of the recogniser. Results of earlier runs are dropped. */
-  private run = 0;
-  private clock: ReturnType<typeof setInterval> | undefined;
+  private currentRun = 0;
+  private silenceTimer: ReturnType<typeof setInterval> | undefined;
   private readonly timers = new Set<ReturnType<typeof setTimeout>>();
 
   constructor() {
     this.ending.onDestroy(() => {
       if (this.isListening()) this.stopRecogniser();
-      clearInterval(this.clock);
+      clearInterval(this.silenceTimer);
       this.timers.forEach(clearTimeout);
     });
     effect(() => {
@@ -90,10 +91,10 @@ export class SpeechListenerComponent implements OnInit {
   }
 
   ngOnInit(): void {
-    const { settings, news } = this.service.instance(this.targetId());
+    const { settings, events } = this.service.instance(this.targetId());
     if (settings.isBrowser) return;
     void page.hasSpeech().then((has) => this.hasSpeech.set(has));
-    this.ending.onDestroy(news.on('listen', () => void this.listen()));
+    this.ending.onDestroy(events.on('listen', () => void this.listen()));
   }
 
   protected toggle(): void {
@@ -105,50 +106,51 @@ export class SpeechListenerComponent implements OnInit {
   async listen(): Promise<void> {
     if (this.isListening()) return;
     this.isRecording = true;
-    const run = ++this.run;
+    const run = ++this.currentRun;
     this.isListening.set(true);
-    this.show(true, false, 'Listening…');
+    this.showState(true, false, 'Listening…');
     this.isIntentInputProtected.emit(true);
     let seconds = 0;
-    clearInterval(this.clock);
-    this.clock = setInterval(() => {
-      if (++seconds >= patience) this.stopListeningCall('nothing was heard');
+    clearInterval(this.silenceTimer);
+    this.silenceTimer = setInterval(() => {
+      if (++seconds >= silenceLimit) this.stopListeningCall('nothing was heard');
     }, 1000);
     try {
       const text = (await page.listenToSpeech()).trim();
-      if (run !== this.run) return;
-      const isLeft = this.stopAnimationFlag;
+      if (run !== this.currentRun) return;
+      // The user has pressed Send while he spoke: `callToOnInvokeEnter` sends the sentence.
+      const isSentLater = this.stopAnimationFlag;
       if (text) this.intentInput.emit(text);
-      if (isLeft) return;
+      if (isSentLater) return;
       this.reset();
       if (text) this.onInvokeEnter.emit();
     } catch (error) {
-      if (run === this.run) this.speechErrorHandler(messageOf(error));
+      if (run === this.currentRun) this.speechErrorHandler(messageOf(error));
     }
   }
 
-  /** Stops the microphone, and shows that for a moment. */
+  /** Stops the microphone, and shows the animation for that. */
   stopListeningCall(reason: string): void {
     writeLog(`The microphone stops: ${reason}`);
     // Results that come after this are dropped.
-    this.run++;
-    this.show(false, true, '');
+    this.currentRun++;
+    this.showState(false, true, '');
     if (this.service.instance(this.targetId()).settings.osType === 'iOS') this.stopRecogniser();
-    this.later(rest, () => this.reset());
+    this.schedule(stoppedDuration, () => this.reset());
   }
 
-  /** Stops listening and sends the words that were recognised until then. */
+  /** Stops listening, and sends the recognised sentence after a moment, in which the last words may still arrive. */
   callToOnInvokeEnter(): void {
     if (!this.listenAnimationFlag || this.stopAnimationFlag) return;
-    this.show(false, true, '');
-    this.later(rest, () => {
-      this.run++;
+    this.showState(false, true, '');
+    this.schedule(stoppedDuration, () => {
+      this.currentRun++;
       this.reset();
       this.onInvokeEnter.emit();
     });
   }
 
-  /** Handles an error of the recogniser, given in its own words. */
+  /** Handles an error of the recogniser. `error` is the recogniser's own message. */
   speechErrorHandler(error: string): void {
     const { iOSBusyError } = this.service.instance(this.targetId());
     if (error === 'RecognitionService_Busy') {
@@ -156,8 +158,8 @@ export class SpeechListenerComponent implements OnInit {
       this.placeholder.emit('Please wait...');
       this.stopRecogniser();
       this.isListening.set(false);
-      clearInterval(this.clock);
-      return this.later(pause, () => (this.isRecording ? void this.listen() : this.reset()));
+      clearInterval(this.silenceTimer);
+      return this.schedule(retryDelay, () => (this.isRecording ? void this.listen() : this.reset()));
     }
     writeLog(`Nothing was heard: ${error}`);
     this.stopRecogniser();
@@ -167,7 +169,7 @@ export class SpeechListenerComponent implements OnInit {
     else if (error.includes('kAFAssistantErrorDomain Code=203') && this.iOSBusyError) iOSBusyError.set(false);
   }
 
-  private show(isListening: boolean, hasStopped: boolean, placeholder: string): void {
+  private showState(isListening: boolean, hasStopped: boolean, placeholder: string): void {
     this.listenAnimationFlag = isListening;
     this.stopAnimationFlag = hasStopped;
     this.placeholder.emit(placeholder);
@@ -176,24 +178,24 @@ export class SpeechListenerComponent implements OnInit {
   }
 
   private reset(): void {
-    clearInterval(this.clock);
+    clearInterval(this.silenceTimer);
     this.timers.forEach(clearTimeout);
     this.timers.clear();
     this.isListening.set(false);
-    this.show(false, false, '');
+    this.showState(false, false, '');
     this.isIntentInputProtected.emit(false);
   }
 
-  private later(time: number, run: () => void): void {
+  private schedule(time: number, action: () => void): void {
     const timer = setTimeout(() => {
       this.timers.delete(timer);
-      run();
+      action();
     }, time);
     this.timers.add(timer);
   }
 
   private stopRecogniser(): void {
-    this.run++;
+    this.currentRun++;
     page.stopListening().catch((error) => writeLog(`The recogniser does not stop: ${messageOf(error)}`));
   }
 }

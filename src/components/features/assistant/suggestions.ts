@@ -11,49 +11,50 @@ interface ValueList {
   filterExpr: string;
 }
 
-/** Values of all assistants, by the name of their data model. */
+/** Value lists by the name of their data model. All assistants share them. */
 const lists = perSession(() => new Map<string, Promise<ValueList>>());
 
-/** Reads the filter of a value list and the name of its data model, which stand in the second entry. */
+/** Returns the filter of a value list and the name of its data model. Both stand in the second entry. */
 export function getFilterExpr(details: readonly unknown[]): Required<ValuesHead> {
   const { FILTER_EXPR, DATAMODEL_NAME } = (details[1] ?? {}) as ValuesHead;
   return { FILTER_EXPR: FILTER_EXPR || '', DATAMODEL_NAME: DATAMODEL_NAME || '' };
 }
 
-/** Puts the form's values into a filter, each as a text. Returns an empty text while one of the values is missing. */
+/** Replaces each ":field" of a filter by the form's value. Returns an empty text while one of the values is missing. */
 export function getFilterdExpr(expression: string, values: Readonly<Record<string, string>>): string {
   const names = [...expression.matchAll(/:([a-z_]\w*)/gi)].map(([, name]) => name!);
   if (!names.every((name) => values[name])) return '';
   return expression.replace(/:([a-z_]\w*)/gi, (_, name: string) => JSON.stringify(values[name]));
 }
 
-/** Rows that a filter holds for; all of them when it cannot be read. */
+/** Returns the rows that match a filter, or all rows if the filter cannot be parsed. */
 export function filterPophelpJSON(rows: readonly ValueEntry[], expression: string): readonly ValueEntry[] {
   try {
-    const isWanted = compileExpression(expression);
-    return rows.filter((row) => isWanted(row));
+    const isMatch = compileExpression(expression);
+    return rows.filter((row) => isMatch(row));
   } catch (error) {
     writeLog(`The filter "${expression}" cannot be read: ${messageOf(error)}`);
     return rows;
   }
 }
 
-/** Whether every typed word stands in the text, in any letter case. */
-export function holdsWords(text: string, typed: string): boolean {
-  const all = text.toLowerCase();
+/** Whether a text contains every typed word, in any letter case. */
+export function containsWords(text: string, typed: string): boolean {
+  const lowerText = text.toLowerCase();
   return typed
     .toLowerCase()
     .split(/\s+/)
-    .every((word) => all.includes(word));
+    .every((word) => lowerText.includes(word));
 }
 
-/** Finds the values that the user may mean. */
+/** Loads the values that can be chosen for an argument. */
 @Injectable({ providedIn: 'root' })
 export class ValueSuggestions {
   private readonly dataModels = inject(DataModelService);
 
   /**
-   * Finds the values of an argument that suit the other fields of the form. Empty for an argument that takes any text.
+   * Returns the values of an argument that suit the other fields of the form. Empty for an argument that accepts any
+   * text.
    */
   async find(argument: IntentArgument, instance: AssistantInstance): Promise<readonly ValueEntry[]> {
     if (argument.ARG_TYPE === 'date') return namedDays();
@@ -66,23 +67,23 @@ export class ValueSuggestions {
 
   /** Loads each data model once, and again after a failure. */
   private load(name: string): Promise<ValueList> {
-    const known = lists();
-    let list = known.get(name);
+    const cache = lists();
+    let list = cache.get(name);
     if (!list) {
-      known.set(name, (list = this.read(name, known)));
-      list.catch(() => known.delete(name));
+      cache.set(name, (list = this.read(name, cache)));
+      list.catch(() => cache.delete(name));
     }
     return list;
   }
 
-  private async read(name: string, known: Map<string, Promise<ValueList>>): Promise<ValueList> {
+  private async read(name: string, cache: Map<string, Promise<ValueList>>): Promise<ValueList> {
     const answers = this.dataModels.getDataModelData(name, '', '', true);
-    const answer = await firstValueFrom(answers.pipe(filter((one) => one !== loadingValue)));
+    const answer = await firstValueFrom(answers.pipe(filter((value) => value !== loadingValue)));
     const { DETAILS: details } = (answer ?? {}) as { DETAILS?: unknown };
     if (!Array.isArray(details)) throw new Error(`The values of ${name} cannot be read.`);
     const { FILTER_EXPR: filterExpr, DATAMODEL_NAME } = getFilterExpr(details);
     const list = { rows: details.slice(2) as ValueEntry[], filterExpr };
-    if (DATAMODEL_NAME) known.set(DATAMODEL_NAME, Promise.resolve(list));
+    if (DATAMODEL_NAME) cache.set(DATAMODEL_NAME, Promise.resolve(list));
     return list;
   }
 }

@@ -5,7 +5,7 @@ import { applDateFormat } from '../../core/page.ts';
 const [minute, hour, day] = [60, 3600, 86_400];
 
 /** Texts for an age, each with the number of seconds from which it is used. The longest age comes first. */
-const words: [from: number, write: (seconds: number) => string][] = [
+const ageTexts: [from: number, write: (seconds: number) => string][] = [
   [7 * day, (seconds) => `${Math.ceil(Math.floor(seconds / day) / 7)} week(s) ago`],
   [2 * day, (seconds) => `${Math.floor(seconds / day)} days ago`],
   [day, () => 'Yesterday'],
@@ -17,8 +17,8 @@ const words: [from: number, write: (seconds: number) => string][] = [
 ];
 
 /**
- * Writes the age of a time, "5 minutes ago", or its date from 30 days on. Empty for a future time and for an invalid
- * one. The second value is the present: a new one brings the text up to date.
+ * Returns the age of a time, "5 minutes ago", or from 30 days on its date. Empty for a future or invalid time. The
+ * second argument is the present time; the text is updated when it changes.
  */
 @Pipe({ name: 'timeAgo' })
 export class TimeAgoPipe implements PipeTransform {
@@ -26,6 +26,6 @@ export class TimeAgoPipe implements PipeTransform {
     const date = new Date(value);
     const seconds = (now - date.getTime()) / 1000;
     if (seconds >= 30 * day) return formatDate(date, applDateFormat());
-    return words.find(([from]) => seconds >= from)?.[1](seconds) ?? '';
+    return ageTexts.find(([from]) => seconds >= from)?.[1](seconds) ?? '';
   }
 }

@@ -1,31 +1,31 @@
 import { Directive, output } from '@angular/core';
 
-/** A finger that goes further than this many pixels scrolls. */
-const slack = 10;
+/** A finger that moves further than this many pixels scrolls. */
+const maxTapMovement = 10;
 /** Milliseconds within which a second tap belongs to the first one. */
-const doubleTap = 350;
+const doubleTapTime = 350;
 
-type Place = Pick<Touch, 'clientX' | 'clientY'>;
-const wayBetween = (one: Place, other: Place): number =>
+type Point = Pick<Touch, 'clientX' | 'clientY'>;
+const distanceBetween = (one: Point, other: Point): number =>
   Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY);
 
-/** Ignores the second half of a double tap when another element has come under the finger. */
-function keepSecondTap(element: Element, at: Place): void {
-  const ending = new AbortController();
-  setTimeout(() => ending.abort(), doubleTap);
+/** Ignores the second tap of a double tap if the first tap has brought another element under the finger. */
+function ignoreSecondTap(element: Element, firstTap: Point): void {
+  const listeners = new AbortController();
+  setTimeout(() => listeners.abort(), doubleTapTime);
   const swallow = (event: Event) => {
-    const place = 'changedTouches' in event ? (event as TouchEvent).changedTouches[0]! : (event as MouseEvent);
-    if (element.contains(event.target as Node) || wayBetween(place, at) > 2 * slack) return;
+    const point = 'changedTouches' in event ? (event as TouchEvent).changedTouches[0]! : (event as MouseEvent);
+    if (element.contains(event.target as Node) || distanceBetween(point, firstTap) > 2 * maxTapMovement) return;
     event.preventDefault();
     event.stopPropagation();
   };
-  const options = { capture: true, passive: false, signal: ending.signal };
+  const options = { capture: true, passive: false, signal: listeners.signal };
   for (const name of ['pointerdown', 'mousedown', 'touchstart', 'touchend', 'click'])
     window.addEventListener(name, swallow, options);
 }
 
 /**
- * A tap, by finger, mouse or key. A finger leaves the focus where it is, so that the keyboard on the screen stays:
+ * Emits taps by finger, mouse or key. A finger does not move the focus, so that the keyboard on the screen stays open:
  * `<button touch-click (onTouchClick)="send()">`
  */
 @Directive({
@@ -45,7 +45,7 @@ export class TouchClickDirective {
     this.start = touches.length === 1 ? touches[0]! : null;
   }
   protected move({ touches: [touch] }: TouchEvent): void {
-    if (this.start && touch && wayBetween(touch, this.start) > slack) this.start = null;
+    if (this.start && touch && distanceBetween(touch, this.start) > maxTapMovement) this.start = null;
   }
   protected end(event: TouchEvent): void {
     const { start } = this;
@@ -54,12 +54,12 @@ export class TouchClickDirective {
     if (!start || button.disabled) return;
     // This keeps the browser from sending a click as well.
     event.preventDefault();
-    keepSecondTap(button, start);
+    ignoreSecondTap(button, start);
     this.onTouchClick.emit();
   }
   protected click(event: MouseEvent): void {
-    // A press by key has no place, and `detail` is 0.
-    if (event.detail > 0) keepSecondTap(event.currentTarget as Element, event);
+    // `detail` is 0 for a press by key, which has no position.
+    if (event.detail > 0) ignoreSecondTap(event.currentTarget as Element, event);
     this.onTouchClick.emit();
   }
 }

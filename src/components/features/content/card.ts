@@ -20,7 +20,7 @@ import { ContentDetailsComponent } from './details.ts';
 import { ContentPinComponent } from './pin.ts';
 import { ContentSandbox } from './sandbox.ts';
 
-const pictures: Record<string, string> = {
+const fileIcons: Record<string, string> = {
   pdf: mdiFilePdfBox,
   zip: mdiFolderZipOutline,
   mp4: mdiFileVideoOutline,
@@ -29,9 +29,9 @@ const pictures: Record<string, string> = {
   jpeg: mdiFileImageOutline,
 };
 
-/** Picture for a document's kind of file. */
-export const pictureOf = (content: Pick<ContentRecord, 'docName'>): string =>
-  pictures[fileTypeOfContent(content)] ?? mdiFileDocumentOutline;
+/** Icon for the type of a document's file. */
+export const fileIconOf = (content: Pick<ContentRecord, 'docName'>): string =>
+  fileIcons[fileTypeOfContent(content)] ?? mdiFileDocumentOutline;
 
 /** One document, with its pin and its menu. */
 @Component({
@@ -48,7 +48,7 @@ export const pictureOf = (content: Pick<ContentRecord, 'docName'>): string =>
       [attr.aria-busy]="downLoadInProgress()"
       (click)="open()"
     >
-      <qv-icon class="qv-content-kind" [path]="picture()" />
+      <qv-icon class="qv-content-kind" [path]="fileIcon()" />
       <span class="qv-content-words">
         <span class="qv-content-title">{{ document.shDescr || document.docName }}</span>
         <span class="qv-content-note">{{ document.descr }}</span>
@@ -74,18 +74,18 @@ export const pictureOf = (content: Pick<ContentRecord, 'docName'>): string =>
         [attr.aria-label]="'More: ' + document.shDescr"
         [matMenuTriggerFor]="menu"
       >
-        <qv-icon [path]="more" />
+        <qv-icon [path]="moreIcon" />
       </button>
     </div>
     <mat-menu #menu="matMenu">
       <button mat-menu-item type="button" (click)="showDetails()">View File Details</button>
-      @if (may('D')) {
+      @if (hasRight('D')) {
         <button mat-menu-item type="button" (click)="deactivate()">Deactivate</button>
       }
-      @if (may('A')) {
+      @if (hasRight('A')) {
         <button mat-menu-item type="button" (click)="goToAssocScreen()">Associate</button>
       }
-      @if (may('I') && document.extractedData) {
+      @if (hasRight('I') && document.extractedData) {
         <button mat-menu-item type="button" (click)="importOrders()">Import Order</button>
       }
     </mat-menu>
@@ -95,22 +95,22 @@ export class ContentCardComponent {
   readonly content = input.required<ContentRecord>();
   /** Letters of what the user may do; see `ContentAnswer`. */
   readonly userRights = input('');
-  /** Opens the document. `done` is called when the document shows. */
+  /** Asks to open the document. The listener calls `done` when the document is shown, or could not be opened. */
   readonly onSelect = output<{ content: ContentRecord; done: () => void }>();
 
   private readonly sandbox = inject(ContentSandbox);
-  private readonly questions = inject(AlertDialogService);
-  protected readonly more = mdiDotsVertical;
+  private readonly dialogs = inject(AlertDialogService);
+  protected readonly moreIcon = mdiDotsVertical;
   protected readonly getSVGImage = getSVGImage;
   protected readonly downLoadInProgress = signal(false);
-  protected readonly picture = computed(() => pictureOf(this.content()));
+  protected readonly fileIcon = computed(() => fileIconOf(this.content()));
   protected readonly note = computed(() => {
     const { docPages, createdAt } = this.content();
     const pages = docPages && (docPages === 1 ? '1 page' : `${docPages} pages`);
     return [pages, getValidDateString(createdAt, documentDate, applDateFormat())].filter(Boolean).join(' · ');
   });
 
-  protected may(right: string): boolean {
+  protected hasRight(right: string): boolean {
     return !this.content().isLocked && this.userRights().includes(right);
   }
 
@@ -127,7 +127,7 @@ export class ContentCardComponent {
 
   protected deactivate(): void {
     const { docId, shDescr } = this.content();
-    this.questions.confirm('Deactivate', `Take "${shDescr}" out of the library?`).subscribe((answer) => {
+    this.dialogs.confirm('Deactivate', `Take "${shDescr}" out of the library?`).subscribe((answer) => {
       if (answer === 'YES') this.sandbox.deactivate(docId).catch((error) => plainAlert(messageOf(error)));
     });
   }
@@ -135,7 +135,7 @@ export class ContentCardComponent {
   protected goToAssocScreen(): void {
     this.sandbox.associate(this.content());
   }
-  /** Makes an order from the values that were read out of the document. */
+  /** Creates an order with the values that were extracted from the document. */
   protected importOrders(): void {
     this.sandbox.associate(this.content(), true);
   }

@@ -5,8 +5,8 @@ import type { ChosenContent } from './chooser.ts';
 export type { ChosenContent };
 
 /**
- * Lets the user choose documents of the content library with their pages, or a single document. Undefined when he has
- * left it.
+ * Lets the user choose documents of the content library with their pages, or a single document. `chosen` are ticked
+ * from the start. Returns undefined if the user closes the library.
  */
 export async function chooseContents({
   title = 'Content Library',
@@ -20,7 +20,7 @@ export async function chooseContents({
     .closed;
 }
 
-/** Lets the user choose pages of a document. Undefined when he has left it. */
+/** Lets the user choose pages of a document. Returns undefined if he closes it without "Done". */
 export const choosePages = async (
   content: Pick<ContentRecord, 'docId' | 'docName' | 'docPages'>,
   pageInfo?: PageInfo,

@@ -17,14 +17,16 @@ import { PageGridComponent } from './association/page-grid.ts';
 import { ContentSandbox } from './sandbox.ts';
 import { SearchByPipe } from './search-by.ts';
 
-/** A document that was chosen, and its pages. */
+/** A document that the user has chosen, with the chosen pages. */
 export interface ChosenContent extends Pick<ContentRecord, 'docId' | 'docName' | 'docType' | 'shDescr' | 'docPages'> {
   pageInfo: PageInfo;
 }
 
 const noPages: PageInfo = { selectedPages: '', importantPages: '' };
+const isSamePages = (one?: PageInfo, other?: PageInfo): boolean =>
+  one?.selectedPages === other?.selectedPages && one?.importantPages === other?.importantPages;
 
-/** Pages of one document, to be chosen. */
+/** Lets the user choose pages of one document. */
 @Component({
   selector: 'qv-page-chooser',
   imports: [PageGridComponent],
@@ -42,6 +44,10 @@ export class PageChooserComponent {
   readonly chosen = input.required<PageInfo>();
   protected readonly overlay = inject(OpenOverlay);
   protected readonly pageInfo = linkedSignal(() => this.chosen());
+
+  constructor() {
+    this.overlay.isUnsaved = () => !isSamePages(this.pageInfo(), this.chosen());
+  }
 }
 
 export const openPageChooser = (
@@ -51,7 +57,7 @@ export const openPageChooser = (
   openOverlay<PageInfo>(PageChooserComponent, { title: content.docName, size: 'page', inputs: { content, chosen } })
     .closed;
 
-/** Documents of the library, to be ticked. */
+/** Lets the user tick documents of the library, or press a single one. */
 @Component({
   selector: 'qv-content-chooser',
   imports: [MatButtonModule, MatCheckboxModule, MessageComponent],
@@ -71,10 +77,10 @@ export const openPageChooser = (
     <qv-message
       [loading]="!sandbox.contentList$() && !sandbox.fault()"
       [failure]="sandbox.fault()"
-      [empty]="sandbox.contentList$() && !found().length ? 'No document suits this search.' : ''"
+      [empty]="sandbox.contentList$() && !foundContents().length ? 'No document suits this search.' : ''"
       (retry)="load()"
     />
-    @for (content of found(); track content.docId) {
+    @for (content of foundContents(); track content.docId) {
       @if (isSingle()) {
         <button type="button" class="qv-choice" (click)="done([content.docId])">{{ content.shDescr }}</button>
       } @else {
@@ -104,7 +110,7 @@ export const openPageChooser = (
 })
 export class ContentChooserComponent implements OnInit {
   readonly chosen = input.required<Pick<ChosenContent, 'docId' | 'pageInfo'>[]>();
-  /** A press on a document chooses it, and no other. */
+  /** True if a press on a document chooses it and closes the library. */
   readonly isSingle = input(false);
   private readonly overlay = inject(OpenOverlay);
   protected readonly sandbox = inject(ContentSandbox);
@@ -113,14 +119,21 @@ export class ContentChooserComponent implements OnInit {
   private readonly contents = computed(() =>
     (this.sandbox.contentList$()?.userDocContents ?? []).filter(({ isLocked }) => !isLocked),
   );
-  protected readonly found = computed(() =>
+  protected readonly foundContents = computed(() =>
     this.searchText() ? this.searchBy.transform(this.contents(), this.searchText().trim()) : this.contents(),
   );
   /** Pages of the ticked documents, by their ids. */
-  protected readonly pages = linkedSignal(
+  protected readonly pages = linkedSignal(() => this.initialPages());
+  private readonly initialPages = computed(
     () => new Map(this.chosen().map(({ docId, pageInfo }) => [docId, pageInfo] as const)),
   );
 
+  constructor() {
+    this.overlay.isUnsaved = () => {
+      const [pages, initial] = [this.pages(), this.initialPages()];
+      return pages.size !== initial.size || [...pages].some(([docId, info]) => !isSamePages(info, initial.get(docId)));
+    };
+  }
   ngOnInit(): void {
     void this.load();
   }

@@ -10,7 +10,7 @@ export interface ContentSection {
   contents: ContentRecord[];
 }
 
-/** Orders rows by a text of theirs. */
+/** Sorts rows by one of their texts. */
 export const orderBy = <Row>(rows: Row[], property: keyof Row & string, direction: 'asc' | 'desc'): Row[] =>
   rows.toSorted(
     (one, other) => String(one[property]).localeCompare(String(other[property])) * (direction === 'asc' ? 1 : -1),
@@ -18,7 +18,7 @@ export const orderBy = <Row>(rows: Row[], property: keyof Row & string, directio
 
 const unassociated = [{ refSer: '', refSerDescr: 'Not associated' }];
 
-/** Titles of the sections that a document stands in; none where it is not associated with the wanted series. */
+/** Titles of the sections that contain a document. Empty if the document belongs to none of the chosen series. */
 function titlesOf({ docType, REFERENCES }: ContentRecord, grouping: Grouping, series: readonly string[]): string[] {
   const references = REFERENCES.filter(({ refSer }) => !series.length || series.includes(refSer));
   if (series.length && !references.length) return [];
@@ -26,13 +26,14 @@ function titlesOf({ docType, REFERENCES }: ContentRecord, grouping: Grouping, se
   return (references.length ? references : unassociated).map(({ refSer, refSerDescr }) => refSerDescr || refSer);
 }
 
-/** The user's view of a library: filters and grouping. */
+/** The filters and the grouping that the user has chosen for a library. */
 @Injectable()
 export class ContentService {
   private readonly sandbox = inject(ContentSandbox);
+  /** Sections by type of document, or by what the documents are associated with. */
   readonly onGroupByChange = signal<Grouping>('docContent');
   readonly isPinnedOnly = signal(false);
-  /** Reference series that the documents are narrowed to. Empty for all documents. */
+  /** Chosen reference series: only their documents are shown. Empty for all documents. */
   readonly refSeries = signal<readonly string[]>([]);
 
   toggleHeaderPinned(isPinnedOnly: boolean): void {
@@ -46,7 +47,8 @@ export class ContentService {
   }
 
   readonly sections = computed((): ContentSection[] => {
-    const [grouping, series] = [this.onGroupByChange(), this.refSeries()];
+    const grouping = this.onGroupByChange();
+    const series = this.refSeries();
     const sections = new Map<string, ContentRecord[]>();
     for (const content of this.sandbox.contentList$()?.userDocContents ?? []) {
       if (this.isPinnedOnly() && content.pinned !== 'Y') continue;

@@ -12,16 +12,16 @@ import { ContentLibraryComponent } from './library.ts';
 import { SearchByPipe } from './search-by.ts';
 
 let suite: TestSuite;
-const told = vi.fn();
+const showAlert = vi.fn();
 const invokeDashboardLink = vi.fn<(request: LinkRequest) => Promise<boolean>>();
 beforeEach(() => {
   suite = startSuite();
   suite.signIn('MAYA');
   localStorage.clear();
   localStorage.setItem('userName', 'MAYA');
-  replacePlainAlert(told);
+  replacePlainAlert(showAlert);
   exportToWindow({ ...pageFunctions, invokeDashboardLink, mayCloseComponent: async () => true });
-  told.mockReset();
+  showAlert.mockReset();
   invokeDashboardLink.mockReset().mockResolvedValue(true);
 });
 afterEach(() => suite.stop());
@@ -65,7 +65,7 @@ test('a pin that the server refuses is taken back', async () => {
   const pin = () => button('Pin The whole range').element().ariaPressed;
   suite.try('errors', { match: 'contentLibrary/pin' });
   await button('Pin The whole range').click();
-  await expect.poll(() => told.mock.calls.length).toBe(1);
+  await expect.poll(() => showAlert.mock.calls.length).toBe(1);
   await expect.poll(pin).toBe('false');
   await button('Pin The whole range').click();
   await expect
@@ -168,18 +168,23 @@ test('no more than two series can be chosen', async () => {
   await choose('ALL');
   expect(cards()).toBe(2);
   await choose('C');
-  expect(told).toHaveBeenCalledExactlyOnceWith('Cannot select more than two');
+  expect(showAlert).toHaveBeenCalledExactlyOnceWith('Cannot select more than two');
   await expect.poll(() => document.querySelector('[role=option]')).toBeNull();
   expect(cards()).toBe(2);
 });
 
-test('documents are chosen with their pages', async () => {
+test('documents are chosen with their pages, and a choice is only dropped after a question', async () => {
   await openTile();
+  const mayCloseComponent = vi.fn().mockResolvedValue(false);
+  exportToWindow({ mayCloseComponent });
   const chosen = chooseContents({ chosen: [{ docId: 'CL104', pageInfo: { selectedPages: '', importantPages: '' } }] });
   await page.getByRole('searchbox', { name: 'Search documents' }).last().fill('range');
   await page.getByRole('checkbox', { name: 'The whole range' }).click();
+  await button('Close').click();
   await button('All pages').click();
   await button('Page 2').click();
+  await button('Close').last().click();
+  expect(mayCloseComponent).toHaveBeenCalledTimes(2);
   await button('Done').last().click();
   await expect.element(button('Pages 2')).toBeVisible();
   await button('Done').click();

@@ -5,7 +5,7 @@ import { MessageComponent } from '../../core/message.ts';
 import { applDateFormat } from '../../core/page.ts';
 import { ExtractedFilesService } from './extracted-files.ts';
 
-/** The details of a document, and the values that were read out of it. */
+/** The details of a document, and the values that were extracted from it. */
 @Component({
   selector: 'qv-content-details',
   imports: [MessageComponent],
@@ -42,9 +42,9 @@ import { ExtractedFilesService } from './extracted-files.ts';
     </dl>
     @if (content().extractedData) {
       <h3>Read out of the document</h3>
-      <qv-message [loading]="!extracted() && !fault()" [failure]="fault()" (retry)="load()" />
+      <qv-message [loading]="!extractedRows() && !fault()" [failure]="fault()" (retry)="load()" />
       <dl>
-        @for (row of extracted(); track row[0]) {
+        @for (row of extractedRows(); track row[0]) {
           <dt>{{ row[0] }}</dt>
           <dd>{{ row[1] }}</dd>
         }
@@ -56,7 +56,7 @@ export class ContentDetailsComponent implements OnInit {
   readonly content = input.required<ContentRecord>();
   private readonly files = inject(ExtractedFilesService);
   protected readonly fault = signal('');
-  protected readonly extracted = signal<[string, string][] | null>(null);
+  protected readonly extractedRows = signal<[string, string][] | null>(null);
   protected readonly rows = computed(() => {
     const { shDescr, descr, docName, docType, docPages, createdAt, createdBy, REFERENCES } = this.content();
     const rows: [name: string, value: string | number][] = [
@@ -81,8 +81,10 @@ export class ContentDetailsComponent implements OnInit {
   protected async load(): Promise<void> {
     this.fault.set('');
     try {
-      const told = await this.files.getData();
-      this.extracted.set(Object.entries(told).map(([name, value]) => [name.replaceAll('_', ' '), String(value ?? '')]));
+      const values = await this.files.getData();
+      this.extractedRows.set(
+        Object.entries(values).map(([name, value]) => [name.replaceAll('_', ' '), String(value ?? '')]),
+      );
     } catch (error) {
       this.fault.set(messageOf(error));
     }

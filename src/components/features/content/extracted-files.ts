@@ -6,7 +6,7 @@ import { ContentSandbox } from './sandbox.ts';
 export class ExtractedFilesService {
   private readonly sandbox = inject(ContentSandbox);
 
-  /** The values that were read out of the selected document. */
+  /** Loads the values that were extracted from the selected document. */
   getData(): Promise<Record<string, unknown>> {
     const id = encodeURIComponent(this.sandbox.getSelectedContent()?.docId ?? '');
     return askForJson({ servlet: `extractedFiles/${id}/${id}.json` });

@@ -21,18 +21,18 @@ import { ContentService } from './content-service.ts';
 import { ContentPinComponent } from './pin.ts';
 import { ContentSandbox } from './sandbox.ts';
 
-/** The search value that ends a search. */
+/** The text that `onSearch` emits when a search ends. */
 export const searchCanceled = 'search canceled';
 
 const allSeries = 'ALL';
-/** How many series can be chosen at a time. */
-const mostSeries = 2;
+/** Number of series that can be chosen at a time. */
+const maxSeries = 2;
 
-/** Tags in the documents' descriptions: "#spring". */
+/** Returns the tags in the descriptions of documents, such as "#spring". */
 const tagsOf = (contents: readonly ContentRecord[]): string[] =>
   [...new Set(contents.flatMap(({ descr }) => descr.match(/#[\p{L}\p{N}_-]+/gu) ?? []))].sort();
 
-/** Narrows a library: by a search, by the kinds of transactions that documents belong to, and to the pinned ones. */
+/** The filters of a library: a search, the kinds of transactions that documents belong to, and pinned documents. */
 @Component({
   selector: 'content-header',
   imports: [ContentPinComponent, IconComponent, MatFormFieldModule, MatSelectModule],
@@ -109,7 +109,7 @@ export class ContentHeaderComponent {
     return typed && !tags.some((tag) => tag.toLowerCase() === typed) ? tags.slice(0, 8) : [];
   });
 
-  /** Links of the library. The title of a switch names the view that the next press gives. */
+  /** Links of the library. The titles of "Show…" and "Group By…" name what the next press does. */
   protected readonly default_obj_links = computed((): DashboardLink[] => [
     this.createLink('Add Document', () => void this.addDocument()),
     this.createLink('Search', () => this.box().nativeElement.focus()),
@@ -132,20 +132,22 @@ export class ContentHeaderComponent {
     return { LinkType: 'CL', LinkTitle, TargetObject: '', Image, handler };
   }
 
-  /** Adds a series to the chosen ones, or takes it out again. */
+  /** Chooses a series, or removes it from the chosen ones. "ALL" removes all. */
   protected optSelected(option: string, series: MatSelect): void {
-    const before = this.selectedChipList();
-    const chosen = before.includes(option) ? before.filter((one) => one !== option) : [...before, option];
-    const isTooMany = chosen.length > mostSeries && !chosen.includes(allSeries);
-    const rest = (isTooMany ? before : chosen).filter((one) => one !== allSeries);
-    this.selectedChipList.set([...rest]);
-    // The list marks the option by itself, also one that was refused.
-    queueMicrotask(() => (series.value = [...rest]));
+    const earlierSeries = this.selectedChipList();
+    const chosenSeries = earlierSeries.includes(option)
+      ? earlierSeries.filter((one) => one !== option)
+      : [...earlierSeries, option];
+    const isTooMany = chosenSeries.length > maxSeries && !chosenSeries.includes(allSeries);
+    const keptSeries = (isTooMany ? earlierSeries : chosenSeries).filter((one) => one !== allSeries);
+    this.selectedChipList.set([...keptSeries]);
+    // The list has marked the pressed option by itself, also if it was refused.
+    queueMicrotask(() => (series.value = [...keptSeries]));
     if (isTooMany) {
       series.close();
       plainAlert('Cannot select more than two');
     }
-    this.service.sortByRefSer(rest);
+    this.service.sortByRefSer(keptSeries);
   }
 
   protected showPinned(): void {

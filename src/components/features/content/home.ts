@@ -7,7 +7,10 @@ import { ContentListComponent } from './list.ts';
 import { ContentSandbox } from './sandbox.ts';
 import { ContentSearchComponent } from './search.ts';
 
-/** The documents of a library in their sections, or those that a search has found. Its content stands in the header. */
+/**
+ * The documents of a library in their sections, or those that a search has found. Projected content goes into the
+ * header.
+ */
 @Component({
   selector: 'content-home',
   imports: [ContentHeaderComponent, ContentListComponent, ContentSearchComponent, MessageComponent],
@@ -38,7 +41,7 @@ export class ContentHomeComponent {
   private readonly sandbox = inject(ContentSandbox);
   protected readonly sections = inject(ContentService).sections;
   protected readonly searchValue = signal('');
-  /** The documents. While the list has none, the earlier ones stay. */
+  /** The documents. The earlier ones stay until new ones are loaded. */
   protected readonly contents = linkedSignal<ContentData | null, ContentData | null>({
     source: this.sandbox.contentList$,
     computation: (data, before) => data ?? before?.value ?? null,

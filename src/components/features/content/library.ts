@@ -23,7 +23,7 @@ import { ContentService } from './content-service.ts';
 import { ContentHomeComponent } from './home.ts';
 import { ContentSandbox } from './sandbox.ts';
 
-/** The data that a tile hands to its library. */
+/** The data of a tile that shows the library. */
 export interface LibraryResponse {
   data: ContentAnswer;
   /** Links of the tile itself. */
@@ -31,7 +31,8 @@ export interface LibraryResponse {
 }
 
 /**
- * The content library, as a tile of a dashboard or by itself. By itself it loads its documents, and has its own links.
+ * The content library, as a tile of a dashboard or as a screen. A screen has no `response`: it loads its documents
+ * itself and shows its own links.
  */
 @Component({
   selector: 'content-library',
@@ -65,7 +66,7 @@ export interface LibraryResponse {
       }
       <content-home>
         @if (!response()) {
-          <qv-links-menu [links]="links()" (choose)="follow($event)" />
+          <qv-links-menu [links]="links()" (choose)="openLink($event)" />
         }
       </content-home>
     </div>
@@ -101,14 +102,15 @@ export class ContentLibraryComponent implements PluginComponent {
       this.onLinksCreation.emit([...(this.response()?.links ?? []), ...links]);
     });
     this.sandbox.onFilePreview.pipe(takeUntilDestroyed()).subscribe((link) => {
-      if (!this.response()) this.follow(link);
+      if (!this.response()) this.openLink(link);
       this.onFilePreview.emit(link);
     });
     this.sandbox.onAssocOption.pipe(takeUntilDestroyed()).subscribe((isOpen) => this.showAssociation(isOpen));
-    const online = () => !this.response() && (this.sandbox.isCopy() || this.sandbox.fault()) && void this.load();
-    window.addEventListener('online', online);
+    // A screen that shows a copy or an error is updated when the network is back.
+    const loadAgain = () => !this.response() && (this.sandbox.isCopy() || this.sandbox.fault()) && void this.load();
+    window.addEventListener('online', loadAgain);
     inject(DestroyRef).onDestroy(() => {
-      window.removeEventListener('online', online);
+      window.removeEventListener('online', loadAgain);
       this.overlay?.close();
     });
   }
@@ -122,7 +124,7 @@ export class ContentLibraryComponent implements PluginComponent {
     return this.sandbox.loadContentList('DUMMY');
   }
 
-  protected follow(link: DashboardLink): void {
+  protected openLink(link: DashboardLink): void {
     this.dashboardLinks.invokeClientLink(link);
   }
 

@@ -5,7 +5,7 @@ import { page } from '../../core/page.ts';
 import { ContentCardComponent } from './card.ts';
 import { ContentSandbox } from './sandbox.ts';
 
-/** How many cards a collapsed list shows. */
+/** Number of cards in a collapsed list. */
 export const collapsedLength = 10;
 
 /** Documents as cards under a title. A long list is collapsed until the user wants to see all of it. */
@@ -69,8 +69,9 @@ export const collapsedLength = 10;
   `,
 })
 export class ContentListComponent {
-  /** True for a list that begins collapsed. */
+  /** True for a list that begins collapsed and offers "See all". */
   readonly showAll = input(true);
+  /** Number of cards that are shown at first. */
   readonly displayLength = input(collapsedLength);
   readonly refSerDescr = input.required<string>();
   readonly contentList = input.required<ContentRecord[]>();
@@ -81,16 +82,17 @@ export class ContentListComponent {
   protected readonly collapsedLength = collapsedLength;
   protected readonly userRights = this.sandbox.userRights;
   protected readonly isCollapsed = linkedSignal(() => this.showAll());
-  private readonly length = linkedSignal(() => this.displayLength());
-  protected readonly visibleList = computed(() => this.contentList().slice(0, this.length()));
+  /** Number of cards that are shown at most. */
+  private readonly shownCount = linkedSignal(() => this.displayLength());
+  protected readonly visibleList = computed(() => this.contentList().slice(0, this.shownCount()));
 
   protected toggle(): void {
     const isCollapsed = !this.isCollapsed();
     this.isCollapsed.set(isCollapsed);
-    this.length.set(isCollapsed ? collapsedLength : this.contentList().length);
+    this.shownCount.set(isCollapsed ? collapsedLength : this.contentList().length);
   }
 
-  /** Previews a document. The tile opens the link, or the library itself where there is no tile. */
+  /** Previews a document by a link, which the tile opens, or the library if it is not in a tile. */
   protected preview({ content, done }: { content: ContentRecord; done: () => void }): void {
     this.sandbox.select(content);
     const { docId: ID, docName: NAME } = content;

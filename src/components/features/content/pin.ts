@@ -5,7 +5,7 @@ import { IconComponent } from '../../core/icon.ts';
 import { ContentService } from './content-service.ts';
 import { ContentSandbox } from './sandbox.ts';
 
-/** Pins a document, or in the header shows the pinned documents alone. */
+/** A button that pins a document. In the header, it shows only pinned documents. */
 @Component({
   selector: 'qv-content-pin',
   imports: [IconComponent],
@@ -30,9 +30,9 @@ import { ContentSandbox } from './sandbox.ts';
 })
 export class ContentPinComponent {
   readonly content = input<ContentRecord>();
-  /** "HEADER", or else a card's. */
+  /** "HEADER" in the header; empty on a card. */
   readonly pinType = input('');
-  /** The new state of a card's pin. */
+  /** Emits whether the card is pinned now. */
   readonly onCardPin = output<boolean>();
 
   private readonly sandbox = inject(ContentSandbox);

@@ -1,27 +1,22 @@
 import { computed, Injectable, signal } from '@angular/core';
 import { Subject } from 'rxjs';
-import { messageOf, perSession, plainAlert, writeLog } from '../../../base/index.ts';
+import { messageOf, perSession, writeLog } from '../../../base/index.ts';
 import {
-  componentCopies,
   contentLibraryPath,
-  contentLibrarySource,
-  readContents,
   type AssocObject,
   type AssociationChange,
   type AssocTransaction,
-  type ContentAnswer,
-  type ContentData,
   type ContentRecord,
-  type ContentResult,
   type DashboardLink,
   type LinkAnswer,
   type PageInfo,
   type TransactionDetail,
 } from '../../../contract/index.ts';
-import { page, userName } from '../../core/page.ts';
-import { askForJson, isOutOfReach } from '../../core/server.ts';
+import { page } from '../../core/page.ts';
+import { askForJson } from '../../core/server.ts';
+import { LibraryDocuments } from './documents.ts';
 
-/** A transaction that the document is associated with. */
+/** A transaction that the selected document is associated with. */
 export interface SelectedTransaction {
   /** Markup that shows the transaction. */
   selectedTemplate: string;
@@ -29,51 +24,48 @@ export interface SelectedTransaction {
   '@ref_id': string;
   /** "I" for a new association, "U" for one whose pages have changed. */
   action?: 'I' | 'U';
-  /** The new association was sent. The server may have it, even if its answer got lost. */
+  /** True once a new association was sent. The server may have saved it, even if its answer got lost. */
   wasSent?: boolean;
 }
 
-/** Changes of an association that are not saved. */
+/** The unsaved state of an association, as the device keeps it. */
 interface AssociationWork {
   records: SelectedTransaction[];
+  /** Ids of transactions. */
   removed: string[];
 }
 
+/** The pages that are selected for one transaction. */
 export interface PageSelectionDetails {
-  /** How many pages are selected. */
+  /** Number of selected pages. */
   selectedPages: number;
+  /** "1-3,5" */
   selectedPagesSeq: string;
   importantPagesSeq: string;
-  /** The association is new. */
+  /** True for a new association. */
   isAdd: boolean;
 }
 
-/** Screens of the association, one after the other. */
+/** Screens of the association in their order: kinds of transactions, transactions, pages. */
 export type AssociationView = 'assocObjects' | 'assocTransactions' | 'ManagerComponent';
 
 const noPages: PageInfo = { selectedPages: '', importantPages: '' };
 
-/** The document that the user has selected last, and the library in which he has done so. */
+/** The document that the user has selected last, and its library. */
 const selected = perSession(() => ({ content: null as ContentRecord | null, sandbox: null as ContentSandbox | null }));
 
 /**
- * The state of one library: its documents and the open association, with their requests to the server. Each library has
- * its own: a tile and a library over it do not disturb each other. The instance of the application tells which document
- * is selected.
+ * The state of one library: its documents, the selected one, and the association that is open for it. Each library has
+ * its own instance, so that a tile and a library over it do not disturb each other. Services of the whole bundle get
+ * another instance, which only tells the selected document.
  */
 @Injectable({ providedIn: 'root' })
-export class ContentSandbox {
-  readonly contentList$ = signal<ContentData | null>(null);
-  readonly userRights = signal('');
-  /** The error message when the documents cannot be loaded. */
-  readonly fault = signal('');
-  /** True while a copy of the documents shows, because the server is out of reach. */
-  readonly isCopy = signal(false);
-  /** The plugin's own settings, where no tile is around the library. */
+export class ContentSandbox extends LibraryDocuments {
+  /** Settings of a library that is opened as a screen. */
   pluginMetadata: unknown;
 
-  readonly onContentAttached = new Subject<void>();
   readonly onLinksCreation = new Subject<DashboardLink[]>();
+  /** Emits a link that previews a document. */
   readonly onFilePreview = new Subject<DashboardLink>();
   /** True opens the association, false closes it. */
   readonly onAssocOption = new Subject<boolean>();
@@ -88,102 +80,6 @@ export class ContentSandbox {
     Object.assign(selected(), { content, sandbox: this });
   }
 
-  // Documents
-
-  /** Takes an answer of the library's source. */
-  setReponse({ data }: ContentAnswer): void {
-    this.contentList$.set(readContents(data));
-  }
-  /** Sets the user's rights from an answer. Without one there are no rights until the list has loaded. */
-  setUserRights(response?: { data: ContentAnswer }): void {
-    this.userRights.set(response?.data.user_rights ?? '');
-  }
-
-  /** Name of the copy on the device. Tiles use the same one. */
-  private get copyKey(): string {
-    return `${contentLibrarySource}_${userName()}`;
-  }
-
-  /** The copy on the device. Null when it has no documents, because a tile may have stored a refusal. */
-  private readCopy(): ContentAnswer | null {
-    const copy = JSON.parse(componentCopies.get(this.copyKey) ?? 'null') as ContentAnswer | null;
-    return copy?.data ? copy : null;
-  }
-
-  /** The library has one list, whatever the tag. */
-  async loadContentList(_tag: string): Promise<void> {
-    this.fault.set('');
-    try {
-      const answer = await askForJson<ContentAnswer>({ servlet: contentLibrarySource });
-      this.take(answer);
-      componentCopies.put(this.copyKey, JSON.stringify(answer));
-      this.isCopy.set(false);
-    } catch (error) {
-      const copy = isOutOfReach(error) ? this.readCopy() : null;
-      if (copy) this.take(copy);
-      else this.fault.set(messageOf(error));
-      this.isCopy.set(copy !== null);
-    }
-  }
-  private take(answer: ContentAnswer): void {
-    if (!answer.data) throw new Error(answer.result?.message || 'The server has sent no documents. Please try again.');
-    this.setReponse(answer);
-    this.setUserRights({ data: answer });
-  }
-
-  private find(docId: string): ContentRecord | undefined {
-    return this.contentList$()?.userDocContents.find((content) => content.docId === docId);
-  }
-  private change(docId: string, changes: Partial<ContentRecord>): void {
-    this.contentList$.update(
-      (data) =>
-        data && {
-          ...data,
-          userDocContents: data.userDocContents.map((one) => (one.docId === docId ? { ...one, ...changes } : one)),
-        },
-    );
-  }
-
-  private pinning: Promise<void> = Promise.resolve();
-
-  /** Shows the pin at once, and takes it back where the server refuses. The server gets pins in their order. */
-  updatePinned(docId: string, flag: ContentRecord['pinned']): Promise<void> {
-    this.change(docId, { pinned: flag });
-    return (this.pinning = this.pinning.then(async () => {
-      try {
-        await this.send('pin', { docId, pinned: flag });
-        this.keepPin(docId, flag);
-      } catch (error) {
-        // A later press on the pin has an answer of its own.
-        if (this.find(docId)?.pinned === flag) this.change(docId, { pinned: flag === 'Y' ? 'N' : 'Y' });
-        plainAlert(messageOf(error));
-      }
-    }));
-  }
-  /** Puts the pin into the copy as well, so that it also shows without a network. */
-  private keepPin(docId: string, pinned: string): void {
-    const answer = this.readCopy();
-    if (!answer) return;
-    const contents = answer.data?.userDocContents ?? [];
-    const userDocContents = contents.map((one) => (one.docId === docId ? { ...one, pinned } : one));
-    componentCopies.put(this.copyKey, JSON.stringify({ ...answer, data: { ...answer.data, userDocContents } }));
-  }
-
-  async deactivate(docId: string): Promise<void> {
-    await this.send('deactivate', { docId });
-    this.contentList$.update(
-      (data) => data && { ...data, userDocContents: data.userDocContents.filter((one) => one.docId !== docId) },
-    );
-    this.onContentAttached.next();
-  }
-
-  /** Rejects with words for the user where the server refuses. */
-  private async send(name: string, json: unknown, reference?: string): Promise<void> {
-    const servlet = contentLibraryPath + name;
-    const { status, error } = await askForJson<ContentResult>({ servlet, method: 'POST', json, reference });
-    if (status !== 'success') throw new Error(error || 'The server has refused this. Please try again.');
-  }
-
   // Association of the selected document
 
   readonly assocView = signal<AssociationView>('assocObjects');
@@ -191,28 +87,28 @@ export class ContentSandbox {
   readonly assocObject = signal<AssocObject | null>(null);
   /** Transactions of the association, the newest first. */
   readonly selectedTranObjects = signal<SelectedTransaction[]>([]);
-  /** Ids of transactions that the document belonged to. */
+  /** Ids of removed transactions that must also be removed at the server. */
   readonly removed = signal<string[]>([]);
   pageSelectionDetails: PageSelectionDetails | null = null;
   /** Id of the transaction whose pages are selected, and the markup that shows it. */
   selectedId = '';
   selectedTemplate = '';
-  /** The association begins with a new transaction, made of the document's values. */
-  beginsWithNew = false;
+  /** True if the association starts with a new transaction, filled with the document's values. */
+  startsWithNewTransaction = false;
 
   readonly isUnsaved = computed(
     () => this.removed().length > 0 || this.selectedTranObjects().some(({ action }) => action),
   );
 
   /** Opens the association of a document. */
-  associate(content: ContentRecord, beginsWithNew = false): void {
+  associate(content: ContentRecord, startsWithNewTransaction = false): void {
     this.select(content);
-    this.beginsWithNew = beginsWithNew;
+    this.startsWithNewTransaction = startsWithNewTransaction;
     this.objList.set([]);
     this.leaveObject();
     this.onAssocOption.next(true);
   }
-  /** One screen back; false at the first. */
+  /** Goes to the previous screen. Returns false on the first one. */
   goBack(): boolean {
     const view = this.assocView();
     if (view === 'ManagerComponent') this.assocView.set('assocTransactions');
@@ -224,7 +120,7 @@ export class ContentSandbox {
     this.assocObject.set(object);
     this.assocView.set('assocTransactions');
   }
-  /** Leaves the kind of transactions, and drops unsaved changes. */
+  /** Returns to the kinds of transactions, and drops unsaved changes. */
   leaveObject(): void {
     if (this.assocObject()) this.keepWork(false);
     this.assocObject.set(null);
@@ -233,10 +129,11 @@ export class ContentSandbox {
     this.assocView.set('assocObjects');
   }
 
-  /** Name under which the device keeps the work on an association, also when the session ends in between. */
+  /** Name under which the device keeps unsaved changes of an association, also after the session has ended. */
   private get workName(): string {
     return `association ${this.getSelectedContent()?.docId} ${this.assocObject()?.ref_ser}`;
   }
+  /** Stores unsaved changes on the device. If there are none, it removes earlier ones. */
   keepWork(isUnsaved = this.isUnsaved()): void {
     const work: AssociationWork = { records: this.selectedTranObjects(), removed: this.removed() };
     (isUnsaved ? page.keepWork(this.workName, work) : page.dropWork(this.workName)).catch((error: unknown) =>
@@ -278,20 +175,20 @@ export class ContentSandbox {
   getObjLinksDetails(kind: string, objName: string): Promise<LinkAnswer> {
     return this.ask('link', { kind, objName });
   }
-  getTransactionDetails(about: Record<string, string>): Promise<TransactionDetail> {
-    return this.ask('transaction', about);
+  getTransactionDetails(parameters: Record<string, string>): Promise<TransactionDetail> {
+    return this.ask('transaction', parameters);
   }
-  /** Rejects with words for the user where the server refuses. */
+  /** Saves the changes of an association. If the server refuses, it throws an error with a message for the user. */
   updateDocTransPageInfo(change: AssociationChange, reference: string): Promise<void> {
     return this.send('association', change, reference);
   }
 
-  /** Whether a transaction is selected. Its id tells: templates of two transactions may read the same. */
+  /** Whether a transaction is selected. Ids are compared, because two transactions may have the same template. */
   getSelectedTranObjectsByTemmplet(transaction: AssocTransaction): boolean {
     return this.selectedTranObjects().some((one) => one['@ref_id'] === transaction['@ref_id']);
   }
 
-  /** Pages that were chosen for the transaction at hand. */
+  /** Sets the pages of the transaction `selectedId`. */
   setPages(info: PageInfo): void {
     this.selectedTranObjects.update((all) =>
       all.map((one) =>
@@ -301,7 +198,7 @@ export class ContentSandbox {
   }
 }
 
-/** Provides the library that was used last to components in an overlay. */
+/** Provides components in an overlay with the sandbox of the library that opened it. */
 export const provideLibrary = {
   provide: ContentSandbox,
   useFactory: (): ContentSandbox => selected().sandbox ?? new ContentSandbox(),

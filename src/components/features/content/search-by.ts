@@ -1,14 +1,17 @@
 import { Pipe, type PipeTransform } from '@angular/core';
 import type { ContentRecord } from '../../../contract/index.ts';
 
-/** Documents whose titles, descriptions or first associations contain a text, in any letter case. */
+/**
+ * Returns the documents whose title, description or first reference series contains a text, in any letter case.
+ * Documents without a title are never found.
+ */
 @Pipe({ name: 'searchBy' })
 export class SearchByPipe implements PipeTransform {
   transform(contents: readonly ContentRecord[] | null | undefined, text: string): ContentRecord[] {
-    const wanted = text.toLowerCase();
+    const searchText = text.toLowerCase();
     return (contents ?? []).filter(({ shDescr, descr, REFERENCES }) => {
       const series = REFERENCES.find(({ refSer }) => refSer)?.refSer ?? '';
-      return shDescr && [shDescr, descr, series].some((part) => part.toLowerCase().includes(wanted));
+      return shDescr && [shDescr, descr, series].some((part) => part.toLowerCase().includes(searchText));
     });
   }
 }

@@ -4,20 +4,20 @@ import { MessageComponent } from '../../core/message.ts';
 import { ContentListComponent } from './list.ts';
 import { SearchByPipe } from './search-by.ts';
 
-/** Documents that suit a text. */
+/** The documents that a search has found. */
 @Component({
   selector: 'content-search',
   imports: [ContentListComponent, MessageComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
   template: `
     @if (searchValue()) {
-      @if (found().length) {
+      @if (foundContents().length) {
         <content-list
           refSerDescr="Search Results"
           [isSearchResult]="true"
           [showAll]="false"
-          [displayLength]="found().length"
-          [contentList]="found()"
+          [displayLength]="foundContents().length"
+          [contentList]="foundContents()"
         />
       } @else {
         <qv-message empty="No document suits this search." />
@@ -29,5 +29,5 @@ export class ContentSearchComponent {
   readonly searchValue = input.required<string>();
   readonly docContents = input.required<readonly ContentRecord[]>();
   private readonly searchBy = new SearchByPipe();
-  protected readonly found = computed(() => this.searchBy.transform(this.docContents(), this.searchValue()));
+  protected readonly foundContents = computed(() => this.searchBy.transform(this.docContents(), this.searchValue()));
 }

@@ -7,7 +7,7 @@ export const tiles: TileTable = {
     load: () => import('./course-library.ts').then(({ CourseLibraryComponent }) => CourseLibraryComponent),
     inputs: (tile, host) => ({
       courseLibData: readCourses(rowsOf(tile.data)),
-      waysBack: host.waysBack,
+      backActions: host.backActions,
     }),
     outputs: { onRefreshCourseData: (host) => host.reload() },
   }),

@@ -14,24 +14,25 @@ import {
 import { page } from '../../core/page.ts';
 import { askForJson, isOutOfReach } from '../../core/server.ts';
 
+/** Names under which the device keeps unsent progress and answers, and copies of courses. */
 const workName = 'COURSE_PROGRESS';
 const answersName = (courseId: string) => `COURSE_ANSWERS_${courseId}`;
 const copyKey = (courseId: string) => `COURSE_${courseId}`;
 
-/** Loads the content of courses, and reports the user's progress to the server. Its errors have words for the user. */
+/** Loads courses, and sends the user's progress, answers and ratings. The messages of its errors are for the user. */
 @Injectable()
 export class CourseApiService {
   readonly hosturl = page.getQVHostURL();
-  /** The error message when the server has refused the user's progress. */
+  /** Error message if the server has refused the user's progress. */
   readonly fault = signal('');
-  /** Progress that the server doesn't have yet, the newest last. It outlives the app. */
+  /** Progress that waits to be sent, the newest last. The device keeps it when the app is closed. */
   private waiting: CourseProgress[] = [];
-  private readonly found = this.findWork<CourseProgress[]>(workName).then((kept) => {
-    this.waiting = [...(kept ?? []), ...this.waiting];
+  private readonly storedProgressLoaded = this.findWork<CourseProgress[]>(workName).then((storedProgress) => {
+    this.waiting = [...(storedProgress ?? []), ...this.waiting];
   });
   private sending: Promise<void> | null = null;
 
-  /** Finds work on the device. Null when the store cannot be read, because courses can be taken without it. */
+  /** Reads work from the device. Null if that fails, because courses can be used without it. */
   private findWork<Work>(name: string): Promise<Work | null> {
     return page.findWork<Work>(name).catch((error: unknown) => {
       writeLog(`${name} cannot be read: ${messageOf(error)}`);
@@ -41,16 +42,18 @@ export class CourseApiService {
 
   private async ask<Answer extends { result: string; message?: string }>(
     path: string,
-    question: { parameters?: Record<string, string>; json?: unknown },
+    request: { parameters?: Record<string, string>; json?: unknown },
   ): Promise<Answer> {
-    // All requests can be repeated without a change in their effect.
-    const answer = await askForJson<Answer>({ servlet: `${coursesPath}/${path}`, isRepeatable: true, ...question });
+    // A repeated request changes nothing more.
+    const answer = await askForJson<Answer>({ servlet: `${coursesPath}/${path}`, isRepeatable: true, ...request });
     if (answer.result !== 'success')
       throw new Error(answer.message || 'The server has refused this. Please try again.');
     return answer;
   }
 
-  /** Loads a course. Its positions include progress that the server doesn't have yet. */
+  /**
+   * Loads a course, or its copy if the server is out of reach. The positions include progress that waits to be sent.
+   */
   async getContent(courseId: string): Promise<CourseContent> {
     await this.send();
     let content: CourseContent;
@@ -62,43 +65,43 @@ export class CourseApiService {
       if (!copy) throw error;
       content = JSON.parse(copy) as CourseContent;
     }
-    const own = this.waiting.filter((progress) => progress.courseId === courseId);
-    const waitingOf = (id: string) => own.find(({ docId }) => docId === id)?.position;
+    const courseProgress = this.waiting.filter((progress) => progress.courseId === courseId);
+    const waitingPositionOf = (id: string) => courseProgress.find(({ docId }) => docId === id)?.position;
     return {
       ...content,
-      lastDocId: own.at(-1)?.docId ?? content.lastDocId,
+      lastDocId: courseProgress.at(-1)?.docId ?? content.lastDocId,
       videoList: content.videoList.map(({ docId, time, ...video }) => ({
         ...video,
         docId,
-        time: { ...time, position: waitingOf(docId) ?? time.position },
+        time: { ...time, position: waitingPositionOf(docId) ?? time.position },
       })),
     };
   }
 
-  /** Positions of this session, by the ids of course and video. */
+  /** Positions that were reached since the library opened, in milliseconds, by "course id/video id". */
   private readonly positions = new Map<string, number>();
   positionOf(courseId: string, { docId, time }: CourseVideo): number {
     return this.positions.get(`${courseId}/${docId}`) ?? time.position;
   }
 
-  private saving = Promise.resolve();
-  /** Saves progress. Resolves when the server has it, or when it is kept for later. */
+  private lastSave = Promise.resolve();
+  /** Saves progress. Resolves when the server has it, or when the device keeps it for later. */
   saveProgress(progress: CourseProgress): Promise<void> {
     this.positions.set(`${progress.courseId}/${progress.docId}`, progress.position);
-    return (this.saving = this.add(progress));
+    return (this.lastSave = this.add(progress));
   }
   /** Resolves when the latest progress is saved. */
-  whenSaved = (): Promise<void> => this.saving;
+  whenSaved = (): Promise<void> => this.lastSave;
 
   private async add(progress: CourseProgress): Promise<void> {
     const isOther = ({ courseId, docId }: CourseProgress) => courseId !== progress.courseId || docId !== progress.docId;
-    await this.found;
+    await this.storedProgressLoaded;
     this.waiting = [...this.waiting.filter(isOther), progress];
-    await this.keep();
+    await this.storeWaiting();
     await this.send();
   }
 
-  private async keep(): Promise<void> {
+  private async storeWaiting(): Promise<void> {
     try {
       if (this.waiting.length) await page.keepWork(workName, this.waiting);
       else await page.dropWork(workName);
@@ -111,7 +114,7 @@ export class CourseApiService {
     return (this.sending ??= this.sendAll().finally(() => (this.sending = null)));
   }
   private async sendAll(): Promise<void> {
-    await this.found;
+    await this.storedProgressLoaded;
     for (let progress = this.waiting[0]; progress; progress = this.waiting[0]) {
       try {
         await this.ask<CourseResult>('progress', { json: progress });
@@ -120,13 +123,13 @@ export class CourseApiService {
         if (isOutOfReach(error)) return;
         this.fault.set(`Your progress could not be saved. ${messageOf(error)}`);
       }
-      // Newer progress may have taken its place.
+      // Newer progress of the same video may have replaced it, and stays.
       this.waiting = this.waiting.filter((one) => one !== progress);
-      await this.keep();
+      await this.storeWaiting();
     }
   }
 
-  /** Answers that were chosen and not sent, by the ids of their questions. */
+  /** Reads the chosen answers that were not sent, by the ids of their questions. */
   async findAnswers(courseId: string): Promise<Record<string, string>> {
     return (await this.findWork<Record<string, string>>(answersName(courseId))) ?? {};
   }

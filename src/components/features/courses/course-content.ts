@@ -101,11 +101,15 @@ import { VideoPlaylistComponent } from './video-playlist.ts';
         <div>
           <div #top></div>
           @for (item of [video]; track item.docId) {
-            <video-player [courseId]="selectedCourse().courseId" [video]="item" (seen)="setSeen(item)" />
+            <video-player [courseId]="selectedCourse().courseId" [video]="item" (watched)="setSeen(item)" />
           }
-          <qv-message [failure]="courseApiService.fault()" />
           <div class="qv-course-bar">
-            <button type="button" class="qv-previous-video" [disabled]="place() === 0" (click)="onClickOfPrevious()">
+            <button
+              type="button"
+              class="qv-previous-video"
+              [disabled]="currentIndex() === 0"
+              (click)="onClickOfPrevious()"
+            >
               <qv-icon [path]="left" />Previous video
             </button>
             @if (content().questionList.length) {
@@ -132,12 +136,12 @@ import { VideoPlaylistComponent } from './video-playlist.ts';
       [rate]="ratings.rate"
       [ratingDetail]="true"
       [overallRatings]="ratings.overallRatings"
-      (filterBy)="stars.set(stars() === $event ? 0 : $event)"
+      (filterBy)="starFilter.set(starFilter() === $event ? 0 : $event)"
     />
-    @if (stars()) {
+    @if (starFilter()) {
       <div class="qv-section-head">
-        <span>Ratings with {{ stars() }} {{ stars() === 1 ? 'star' : 'stars' }}</span>
-        <button type="button" (click)="stars.set(0)">Show all</button>
+        <span>Ratings with {{ starFilter() }} {{ starFilter() === 1 ? 'star' : 'stars' }}</span>
+        <button type="button" (click)="starFilter.set(0)">Show all</button>
       </div>
     }
     <ul class="qv-remarks">
@@ -168,26 +172,27 @@ export class CourseContentComponent {
   readonly onCourseComplete = output<void>();
 
   protected readonly left = mdiChevronLeft;
-  protected readonly courseApiService = inject(CourseApiService);
+  private readonly courseApiService = inject(CourseApiService);
   private readonly top = viewChild<ElementRef<HTMLElement>>('top');
   private readonly questions = viewChild.required<TemplateRef<unknown>>('questions');
 
-  /** The video that the user has seen last, until he chooses another one. */
+  /** The video that is shown: the one that the user has seen last, until he chooses another one. */
   protected readonly currentItem = linkedSignal<CourseVideo | null>(() => {
     const videos = this.videoList();
     return videos.find(({ docId }) => docId === this.content().lastDocId) ?? videos[0] ?? null;
   });
-  protected readonly place = computed(() =>
+  protected readonly currentIndex = computed(() =>
     this.videoList().findIndex(({ docId }) => docId === this.currentItem()?.docId),
   );
-  private readonly seen = new Set<string>();
+  /** Videos that were seen to their end since the course opened. */
+  private readonly seenVideoIds = new Set<string>();
   protected readonly score = linkedSignal(() => this.content().score);
   protected readonly rating = linkedSignal(() => this.content().rating);
   protected readonly ratingFault = signal('');
-  /** Remarks with this many stars show; 0 for all. */
-  protected readonly stars = signal(0);
+  /** Only remarks with this number of stars are shown; 0 for all. */
+  protected readonly starFilter = signal(0);
   protected readonly remarks = computed(() =>
-    this.rating().remarks.filter(({ rate }) => !this.stars() || rate === this.stars()),
+    this.rating().remarks.filter(({ rate }) => !this.starFilter() || rate === this.starFilter()),
   );
 
   protected select(video: CourseVideo): void {
@@ -195,14 +200,14 @@ export class CourseContentComponent {
     this.top()?.nativeElement.scrollIntoView({ behavior: 'smooth', block: 'center' });
   }
   protected onClickOfPrevious(): void {
-    const before = this.videoList()[this.place() - 1];
-    if (before) this.select(before);
+    const previous = this.videoList()[this.currentIndex() - 1];
+    if (previous) this.select(previous);
   }
 
-  /** The course is complete when all its videos were seen to their end. */
+  /** Notes that a video was seen to its end, and reports the course as complete after the last one. */
   protected setSeen({ docId }: CourseVideo): void {
-    this.seen.add(docId);
-    const isSeen = ({ docId: id, time }: CourseVideo) => this.seen.has(id) || time.position >= time.total;
+    this.seenVideoIds.add(docId);
+    const isSeen = ({ docId: id, time }: CourseVideo) => this.seenVideoIds.has(id) || time.position >= time.total;
     if (this.videoList().every(isSeen)) this.onCourseComplete.emit();
   }
 
@@ -211,14 +216,14 @@ export class CourseContentComponent {
   }
 
   protected async rate(rate: number): Promise<void> {
-    const before = this.rating();
+    const savedRating = this.rating();
     this.ratingFault.set('');
-    this.rating.set({ ...before, own: rate });
+    this.rating.set({ ...savedRating, own: rate });
     try {
       const rating = await this.courseApiService.rate(this.selectedCourse().courseId, rate);
       if (rating) this.rating.set(rating);
     } catch (error) {
-      this.rating.set(before);
+      this.rating.set(savedRating);
       this.ratingFault.set(`Your rating is not saved. ${messageOf(error)}`);
     }
   }

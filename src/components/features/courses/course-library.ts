@@ -20,13 +20,13 @@ import { CourseContentComponent } from './course-content.ts';
 import { StarRatingComponent } from './star-rating.ts';
 import { VideoPreviewComponent } from './video-preview.ts';
 
-/** Open courses, those that the user continues, and those that many take. */
+/** Sections: "O" open courses, "C" courses that the user has begun, "T" trending courses. */
 type SectionOption = 'O' | 'C' | 'T';
 
-/** Cards that a section shows before "See all". */
+/** Number of cards in a section before "See all" is pressed. */
 const shortLength = 6;
 
-/** The courses of the user in their sections, or one of them that is open. */
+/** The courses of the user in sections, or the course that he has opened. */
 @Component({
   selector: 'course-library',
   imports: [CourseContentComponent, IconComponent, MessageComponent, StarRatingComponent, VideoPreviewComponent],
@@ -88,8 +88,8 @@ const shortLength = 6;
 })
 export class CourseLibraryComponent {
   readonly courseLibData = input.required<readonly Course[]>();
-  /** Functions that lead one screen back. An open course adds its own. */
-  readonly waysBack = input<Set<() => void>>(new Set());
+  /** Functions that "Back" calls, each of which closes a screen. An open course adds one. */
+  readonly backActions = input<Set<() => void>>(new Set());
   readonly onRefreshCourseData = output<void>();
 
   protected readonly back = mdiKeyboardBackspace;
@@ -105,12 +105,12 @@ export class CourseLibraryComponent {
       .map(({ isIn, ...section }) => ({ ...section, courses: this.courseLibData().filter(isIn) }))
       .filter(({ courses }) => courses.length),
   );
-  /** Sections that show all their courses. */
-  private readonly whole = signal<ReadonlySet<SectionOption>>(new Set());
+  /** Sections in which "See all" was pressed. */
+  private readonly expandedSections = signal<ReadonlySet<SectionOption>>(new Set());
 
   private readonly opened = signal<Course | null>(null);
   protected readonly cardSelect = computed(() => this.opened() !== null);
-  /** The open course. It stays open when the tile has new data, even if they no longer hold it. */
+  /** The open course. It stays open when the tile gets new data, even if the course is missing there. */
   protected readonly selectedCourse = computed(() => {
     const opened = this.opened();
     return this.courseLibData().find(({ courseId }) => courseId === opened?.courseId) ?? opened;
@@ -119,30 +119,32 @@ export class CourseLibraryComponent {
   protected readonly failure = signal('');
 
   private readonly injector = inject(Injector);
-  private isGone = false;
+  private isDestroyed = false;
   private readonly wayBack = () => void this.backPageBtn();
 
   constructor() {
     inject(DestroyRef).onDestroy(() => {
-      this.isGone = true;
-      this.waysBack().delete(this.wayBack);
+      this.isDestroyed = true;
+      this.backActions().delete(this.wayBack);
     });
   }
 
+  /** Collapses or expands a section. */
   protected setShowState(option: SectionOption, showSix: boolean): void {
-    this.whole.update((before) => {
+    this.expandedSections.update((before) => {
       const whole = new Set(before);
       if (showSix) whole.delete(option);
       else whole.add(option);
       return whole;
     });
   }
-  protected getShowState = (option: SectionOption): boolean => !this.whole().has(option);
+  /** True for a collapsed section. */
+  protected getShowState = (option: SectionOption): boolean => !this.expandedSections().has(option);
   protected getDisplayLen = (option: SectionOption): number => (this.getShowState(option) ? shortLength : Infinity);
 
   protected open(course: Course): void {
     this.opened.set(course);
-    this.waysBack().add(this.wayBack);
+    this.backActions().add(this.wayBack);
     void this.load();
   }
   protected async load(): Promise<void> {
@@ -159,12 +161,12 @@ export class CourseLibraryComponent {
 
   /** Goes back to the sections, which then show the user's new progress. */
   protected async backPageBtn(): Promise<void> {
-    this.waysBack().delete(this.wayBack);
+    this.backActions().delete(this.wayBack);
     this.opened.set(null);
     this.content.set(null);
     // The player saves its position when it is removed.
     await new Promise<void>((resolve) => afterNextRender(() => resolve(), { injector: this.injector }));
     await this.courseApiService.whenSaved();
-    if (!this.isGone) this.onRefreshCourseData.emit();
+    if (!this.isDestroyed) this.onRefreshCourseData.emit();
   }
 }

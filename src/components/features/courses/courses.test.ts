@@ -49,7 +49,7 @@ test('a section has six cards until all are asked for, and empty sections do not
 test('a video goes on where the user has stopped, also when the server did not hear of it', async () => {
   const courseLibData = signal(courses());
   const onRefreshCourseData = vi.fn(() => courseLibData.set(courses()));
-  const waysBack = new Set<() => void>();
+  const backActions = new Set<() => void>();
   const film = () => document.querySelector('video')!;
   // The player asks for its film itself, past the suite of the tests.
   const reachFilm = async (at: number) => {
@@ -58,7 +58,7 @@ test('a video goes on where the user has stopped, also when the server did not h
     film().dispatchEvent(new Event('loadedmetadata'));
     expect(film().currentTime).toBe(at);
   };
-  await show(CourseLibraryComponent, { courseLibData, onRefreshCourseData, waysBack });
+  await show(CourseLibraryComponent, { courseLibData, onRefreshCourseData, backActions });
   await press(/^Speaking with buyers/);
   await reachFilm(9);
   film().currentTime = 12.5;
@@ -70,16 +70,28 @@ test('a video goes on where the user has stopped, also when the server did not h
   await expect.poll(() => pageFunctions.findWork<CourseProgress[]>('COURSE_PROGRESS')).toHaveLength(1);
   expect(film().isConnected).toBe(true);
 
-  await show(CourseLibraryComponent, { courseLibData: signal(courses()), onRefreshCourseData, waysBack });
+  await show(CourseLibraryComponent, { courseLibData: signal(courses()), onRefreshCourseData, backActions });
   await press(/^Speaking with buyers/);
   await reachFilm(12.5);
   suite.network = true;
   film().currentTime = 20;
   film().dispatchEvent(new Event('timeupdate'));
-  const [wayBack] = waysBack;
+  const [wayBack] = backActions;
   wayBack!();
   await expect.poll(() => onRefreshCourseData.mock.calls.length).toBe(1);
   expect(courses().find(({ courseId }) => courseId === 'CO102')!.fullVideoAccesPos).toBe(60);
+});
+
+test('a message that comes late moves no button away from the finger', async () => {
+  await show(CourseLibraryComponent, { courseLibData: courses() });
+  await press(/^Speaking with buyers/);
+  // The tests have no films.
+  await expect.element(page.getByRole('alert')).toHaveTextContent('This video cannot be played now.');
+  const placeOf = () => page.getByRole('button', { name: 'Questions (3)' }).element().getBoundingClientRect().top;
+  const place = placeOf();
+  document.querySelector('video')!.dispatchEvent(new Event('loadedmetadata'));
+  await expect.poll(() => page.getByRole('alert').query()).toBeNull();
+  expect(placeOf()).toBe(place);
 });
 
 test('answers stay until the server has them', async () => {

@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, computed, input, output, signal } f
 import { mdiChevronLeft, mdiChevronRight } from '@mdi/js';
 import { IconComponent } from '../../core/icon.ts';
 
-/** Leads through the questions of a course, one after another. */
+/** The buttons that lead from one question of a course to the next. */
 @Component({
   selector: 'course-question-header',
   imports: [IconComponent],
@@ -50,7 +50,7 @@ import { IconComponent } from '../../core/icon.ts';
 export class CourseQuestionHeaderComponent {
   readonly categoryDesc = input('');
   readonly totalQuestions = input(0);
-  /** Each event holds the number of the question that shows now. */
+  /** `onPrevious` and `onNext` emit the number of the question that is shown next, counted from 1. */
   readonly onPrevious = output<number>();
   readonly onNext = output<number>();
   readonly onFinish = output<void>();

@@ -63,7 +63,7 @@ import { CourseQuestionHeaderComponent } from './question-header.ts';
           @if (result(); as score) {
             <span>{{ score.right }} of {{ score.of }} answers are right.</span>
           }
-          <button type="button" class="qv-main-button" (click)="again()">Answer again</button>
+          <button type="button" class="qv-main-button" (click)="answerAgain()">Answer again</button>
         </div>
       }
     }
@@ -73,7 +73,7 @@ export class CourseQuestionsComponent implements OnInit {
   readonly courseId = input.required<string>();
   readonly categoryDesc = input('');
   readonly questionList = input<readonly CourseQuestion[]>([]);
-  /** Score of the answers that were sent before. */
+  /** Score of answers that were sent earlier. */
   readonly score = input<CourseScore>();
   readonly finished = output<CourseScore | undefined>();
 
@@ -83,8 +83,9 @@ export class CourseQuestionsComponent implements OnInit {
   protected readonly currentQuestion = signal(1);
   protected readonly shownQuestion = computed(() => this.questionList()[this.currentQuestion() - 1]);
   protected readonly result = linkedSignal(() => this.score());
+  /** Error message if a question has no answer, or the device could not store the answers. */
   protected readonly fault = signal('');
-  /** The error message when the answers could not be sent. */
+  /** Error message if the answers could not be sent. */
   protected readonly sendFault = signal('');
 
   constructor() {
@@ -116,8 +117,8 @@ export class CourseQuestionsComponent implements OnInit {
 
   protected async onSelectFinish(): Promise<void> {
     const answers = this.sheet.answers();
-    const open = this.questionList().findIndex(({ questionId }) => !answers[questionId]);
-    if (open >= 0) return this.fault.set(`Question ${open + 1} has no answer yet.`);
+    const unanswered = this.questionList().findIndex(({ questionId }) => !answers[questionId]);
+    if (unanswered >= 0) return this.fault.set(`Question ${unanswered + 1} has no answer yet.`);
     this.template.set('loaderTempl');
     try {
       this.result.set(await this.courseApiService.sendAnswers(this.courseId(), answers));
@@ -125,15 +126,15 @@ export class CourseQuestionsComponent implements OnInit {
       this.template.set('thankYouTempl');
       this.finished.emit(this.result());
     } catch (error) {
-      this.begin();
+      this.showFirstQuestion();
       this.sendFault.set(`Your answers are not sent yet. ${messageOf(error)}`);
     }
   }
-  protected again(): void {
-    this.begin();
+  protected answerAgain(): void {
+    this.showFirstQuestion();
   }
-  /** The header begins with the first question. */
-  private begin(): void {
+  /** Shows the first question, because the header, which is created again, begins with it. */
+  private showFirstQuestion(): void {
     this.currentQuestion.set(1);
     this.fault.set('');
     this.sendFault.set('');

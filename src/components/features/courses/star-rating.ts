@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, computed, input, linkedSignal, outp
 import { mdiStar } from '@mdi/js';
 import { IconComponent } from '../../core/icon.ts';
 
-/** Stars: those of a rating, the user's own to be set, or how many ratings have how many stars. */
+/** Shows a rating as stars, lets the user set his own, or shows the number of ratings for each number of stars. */
 @Component({
   selector: 'star-rating',
   imports: [IconComponent],
@@ -72,18 +72,18 @@ import { IconComponent } from '../../core/icon.ts';
   `,
   template: `
     @if (isSmallRatings()) {
-      <span class="qv-stars qv-small" role="img" [attr.aria-label]="words()">
+      <span class="qv-stars qv-small" role="img" [attr.aria-label]="description()">
         @for (value of range; track value) {
-          <qv-icon [class.qv-filled]="$index < whole()" [path]="star" />
+          <qv-icon [class.qv-filled]="$index < filledStars()" [path]="star" />
         }
       </span>
-    } @else if (shown() >= 0 && isResponsive()) {
+    } @else if (shownRate() >= 0 && isResponsive()) {
       <span class="qv-stars qv-own" role="group" aria-label="Your rating">
         @for (value of range; track value) {
           <button
             type="button"
             class="qv-star"
-            [class.qv-filled]="value <= shown()"
+            [class.qv-filled]="value <= shownRate()"
             [attr.aria-label]="nameOf(value)"
             [attr.aria-pressed]="value === temp()"
             (click)="update(value)"
@@ -94,15 +94,15 @@ import { IconComponent } from '../../core/icon.ts';
           </button>
         }
       </span>
-    } @else if (shown() >= 0) {
-      <span class="qv-stars" role="img" [attr.aria-label]="words()">
+    } @else if (shownRate() >= 0) {
+      <span class="qv-stars" role="img" [attr.aria-label]="description()">
         @for (value of range; track value) {
-          <qv-icon [class.qv-filled]="$index < whole()" [path]="star" />
+          <qv-icon [class.qv-filled]="$index < filledStars()" [path]="star" />
         }
       </span>
     }
     @if (ratingDetail()) {
-      <div>{{ words() }}, {{ totalRatings() }} {{ totalRatings() === 1 ? 'rating' : 'ratings' }}</div>
+      <div>{{ description() }}, {{ totalRatings() }} {{ totalRatings() === 1 ? 'rating' : 'ratings' }}</div>
       @for (value of range; track value) {
         @let count = overallRatings()[$index] ?? 0;
         <button type="button" class="qv-chart-row" (click)="filterBy.emit(value)">
@@ -118,39 +118,40 @@ import { IconComponent } from '../../core/icon.ts';
 })
 export class StarRatingComponent {
   readonly rate = input(0);
-  /** True when the user may set the rating. */
+  /** True if the user can set the rating. */
   readonly isResponsive = input(false);
   readonly isSmallRatings = input(false);
-  /** Shows how many ratings have how many stars. */
+  /** True to show the number of ratings for each number of stars. */
   readonly ratingDetail = input(false);
-  /** Counts in the order of `range`. */
+  /** Number of ratings with 5, 4, 3, 2 and 1 stars. */
   readonly overallRatings = input<readonly number[]>([]);
   readonly updateRate = output<number>();
+  /** Emits a number of stars whose ratings the user wants to see. */
   readonly filterBy = output<number>();
 
   protected readonly star = mdiStar;
   protected readonly range = [5, 4, 3, 2, 1];
   protected readonly nameOf = (value: number): string => (value === 1 ? '1 star' : `${value} stars`);
-  protected readonly shown = linkedSignal(() => this.rate());
-  /** A mean of 4.2 fills four stars. */
-  protected readonly whole = computed(() => Math.round(this.shown()));
-  /** The rating while the pointer is over the stars. */
+  protected readonly shownRate = linkedSignal(() => this.rate());
+  /** Number of filled stars: four for a mean of 4.2. */
+  protected readonly filledStars = computed(() => Math.round(this.shownRate()));
+  /** The rating. `shownRate` is 0 while the pointer is over the stars, and gets this value back afterwards. */
   protected readonly temp = linkedSignal(() => this.rate());
   protected readonly totalRatings = computed(() => this.overallRatings().reduce((sum, count) => sum + count, 0));
-  protected readonly words = computed(() => (this.rate() > 0 ? `${this.rate()} of 5 stars` : 'Not rated yet'));
+  protected readonly description = computed(() => (this.rate() > 0 ? `${this.rate()} of 5 stars` : 'Not rated yet'));
 
-  /** Sets the rating. A second click on the lowest star takes it back. */
+  /** Sets the rating. A second click on the lowest star removes it. */
   update(value: number): void {
     const rate = this.temp() === 1 && value === 1 ? 0 : value;
-    this.shown.set(rate);
+    this.shownRate.set(rate);
     this.temp.set(rate);
     this.updateRate.emit(rate);
   }
   reset(): void {
-    this.temp.set(this.shown());
-    this.shown.set(0);
+    this.temp.set(this.shownRate());
+    this.shownRate.set(0);
   }
   setPrevious(): void {
-    this.shown.set(this.temp());
+    this.shownRate.set(this.temp());
   }
 }

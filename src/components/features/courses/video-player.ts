@@ -18,10 +18,10 @@ import { MessageComponent } from '../../core/message.ts';
 import { page } from '../../core/page.ts';
 import { CourseApiService } from './course-api-service.ts';
 
-/** Milliseconds of a playing film after which its position is saved. */
-const savedEvery = 10_000;
+/** The position is saved whenever it has changed by this many milliseconds. */
+const saveInterval = 10_000;
 
-/** Plays one video of a course from where the user has stopped, and saves how far he comes. */
+/** Plays a video of a course from where the user has stopped, and saves the position. */
 @Component({
   selector: 'video-player',
   imports: [IconComponent, MessageComponent],
@@ -37,6 +37,18 @@ const savedEvery = 10_000;
       border-radius: var(--radius);
       background: #000;
       aspect-ratio: 16 / 9;
+    }
+    .qv-film {
+      position: relative;
+    }
+    /* Messages lie on the film. Below it they would move a button away that the user is about to press. */
+    .qv-film-messages {
+      position: absolute;
+      inset: 0 0 auto;
+      max-height: 100%;
+      overflow: auto;
+      border-radius: var(--radius);
+      background: var(--ground);
     }
     .qv-player-bar {
       display: flex;
@@ -55,22 +67,28 @@ const savedEvery = 10_000;
     }
   `,
   template: `
-    <video
-      #film
-      controls
-      controlslist="nodownload"
-      playsinline
-      preload="metadata"
-      [attr.aria-label]="video().title"
-      [src]="address()"
-      (loadedmetadata)="start()"
-      (timeupdate)="follow()"
-      (seeked)="follow()"
-      (pause)="save()"
-      (ended)="end()"
-      (error)="fail()"
-    ></video>
-    <qv-message [failure]="failure()" (retry)="load()" />
+    <div class="qv-film">
+      <video
+        #film
+        controls
+        controlslist="nodownload"
+        playsinline
+        preload="metadata"
+        [attr.aria-label]="video().title"
+        [src]="address()"
+        (loadedmetadata)="start()"
+        (timeupdate)="updatePosition()"
+        (seeked)="updatePosition()"
+        (pause)="save()"
+        (ended)="end()"
+        (play)="fault.set(null)"
+        (error)="fail()"
+      ></video>
+      <div class="qv-film-messages">
+        <qv-message [failure]="fault()?.message ?? ''" (retry)="fault()!.retry()" />
+        <qv-message [failure]="courseApiService.fault()" />
+      </div>
+    </div>
     <div class="qv-player-bar">
       <span>{{ video().title }}</span>
       @if (crossOriginControlsFucnt() || !video().mayDownload) {
@@ -98,17 +116,17 @@ const savedEvery = 10_000;
 export class VideoPlayerComponent {
   readonly courseId = input.required<string>();
   readonly video = input.required<CourseVideo>();
-  /** Reports that the video was seen to its end, once that is saved or kept for later. */
-  readonly seen = output<void>();
+  /** Emitted after the video was seen to its end and that was saved. */
+  readonly watched = output<void>();
 
   protected readonly downloadVidImg = mdiDownload;
   protected readonly noDownloadVidImg = mdiDownloadOff;
-  private readonly courseApiService = inject(CourseApiService);
+  protected readonly courseApiService = inject(CourseApiService);
   private readonly film = viewChild.required<ElementRef<HTMLVideoElement>>('film');
-  protected readonly failure = signal('');
+  protected readonly fault = signal<{ message: string; retry(): void } | null>(null);
   protected readonly isDownloading = signal(false);
-  /** The position that was saved last, or from which the film has started. */
-  private saved = 0;
+  /** The position that was saved last, or at which the film has started. All positions are milliseconds. */
+  private savedPosition = 0;
   private position = 0;
   private hasStarted = false;
 
@@ -119,50 +137,53 @@ export class VideoPlayerComponent {
   protected readonly address = computed(
     () => this.video().address || page.suiteAddress(viewerServlet, this.parameters()),
   );
-  /** True for a film of another server. It can only be played, because its file is not the suite's to give. */
+  /** True for a film on another server. It cannot be downloaded, because the suite does not have the file. */
   protected readonly crossOriginControlsFucnt = computed(() => Boolean(this.video().address));
 
   constructor() {
-    const leave = () => document.visibilityState === 'hidden' && this.save();
-    document.addEventListener('visibilitychange', leave);
+    const saveWhenHidden = () => document.visibilityState === 'hidden' && this.save();
+    document.addEventListener('visibilitychange', saveWhenHidden);
     inject(DestroyRef).onDestroy(() => {
-      document.removeEventListener('visibilitychange', leave);
+      document.removeEventListener('visibilitychange', saveWhenHidden);
       this.save();
     });
   }
 
   protected load(): void {
-    this.failure.set('');
+    this.fault.set(null);
     this.film().nativeElement.load();
   }
   protected fail(): void {
-    this.failure.set(
-      navigator.onLine ? 'This video cannot be played now.' : 'Without a network this video cannot be played.',
-    );
+    const message = navigator.onLine
+      ? 'This video cannot be played now.'
+      : 'Without a network this video cannot be played.';
+    this.fault.set({ message, retry: () => this.load() });
   }
 
   protected start(): void {
-    this.failure.set('');
+    this.fault.set(null);
     const film = this.film().nativeElement;
-    // After a failure it goes on where it was.
-    const from = this.hasStarted ? this.position : this.courseApiService.positionOf(this.courseId(), this.video());
-    // A film that was seen to its end begins anew.
-    this.position = this.saved = from < this.video().time.total - 500 ? from : 0;
+    // After a failure, the film continues where it was.
+    const startPosition = this.hasStarted
+      ? this.position
+      : this.courseApiService.positionOf(this.courseId(), this.video());
+    // A film that was seen to its end starts from the beginning.
+    this.position = this.savedPosition = startPosition < this.video().time.total - 500 ? startPosition : 0;
     this.hasStarted = true;
     film.currentTime = this.position / 1000;
   }
 
-  protected follow(): void {
+  protected updatePosition(): void {
     const film = this.film().nativeElement;
     // The film reports 0 before it has reached its position.
     if (!this.hasStarted || film.seeking) return;
     this.position = Math.round(film.currentTime * 1000);
-    if (Math.abs(this.position - this.saved) >= savedEvery) this.save();
+    if (Math.abs(this.position - this.savedPosition) >= saveInterval) this.save();
   }
 
   protected save(): Promise<void> | undefined {
-    if (this.position === this.saved) return undefined;
-    this.saved = this.position;
+    if (this.position === this.savedPosition) return undefined;
+    this.savedPosition = this.position;
     return this.courseApiService.saveProgress({
       courseId: this.courseId(),
       docId: this.video().docId,
@@ -173,17 +194,18 @@ export class VideoPlayerComponent {
   protected async end(): Promise<void> {
     this.position = this.video().time.total;
     await this.save();
-    this.seen.emit();
+    this.watched.emit();
   }
 
   protected async downloadVideos(): Promise<void> {
     const { docName } = this.video();
+    this.fault.set(null);
     this.isDownloading.set(true);
     try {
       const data = await page.askFile({ servlet: viewerServlet, parameters: this.parameters(), quiet: true });
       await page.exportToFile({ data, filename: docName, type: 'video/mp4' });
     } catch (error) {
-      this.failure.set(messageOf(error));
+      this.fault.set({ message: messageOf(error), retry: () => void this.downloadVideos() });
     }
     this.isDownloading.set(false);
   }

@@ -4,11 +4,11 @@ import type { CourseVideo } from '../../../contract/index.ts';
 import { IconComponent } from '../../core/icon.ts';
 import { VideoPreviewComponent } from './video-preview.ts';
 
-/** Minutes within the hour, and seconds. */
+/** Writes a duration as minutes and seconds, "01:05". Full hours are left out. */
 export const durationOf = (milliseconds: number): string =>
   new Date(milliseconds > 0 ? milliseconds % 3_600_000 : 0).toISOString().slice(14, 19);
 
-/** The videos of a course, to be chosen. */
+/** The list from which the user chooses a video of a course. */
 @Component({
   selector: 'video-playlist',
   imports: [IconComponent, VideoPreviewComponent],
@@ -61,7 +61,7 @@ export const durationOf = (milliseconds: number): string =>
       }
     </div>
     <ol>
-      @for (item of shown(); track item.docId) {
+      @for (item of shownVideos(); track item.docId) {
         <li>
           <button
             type="button"
@@ -86,9 +86,9 @@ export class VideoPlaylistComponent {
 
   protected readonly play = mdiPlayCircle;
   protected readonly durationOf = durationOf;
-  /** True while the list is short and "See all" is offered. */
+  /** True while only six videos are shown, and "See all" is offered. */
   protected readonly showAll = signal(true);
-  protected readonly shown = computed(() => (this.showAll() ? this.videoList().slice(0, 6) : this.videoList()));
+  protected readonly shownVideos = computed(() => (this.showAll() ? this.videoList().slice(0, 6) : this.videoList()));
 
   protected onSelectVideo(item: CourseVideo, index: number): void {
     this.onSelect.emit({ ...item, index });

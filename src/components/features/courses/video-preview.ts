@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, computed, input } from '@angular/co
 import { PictureComponent } from '../../core/picture.ts';
 import { getSVGImage, previewOfType } from '../../dashboards/engine/pictures.ts';
 
-/** Picture of a file: its own, or else that of its type, or else the one for broken pictures. */
+/** The picture of a file. If it cannot be loaded, the picture of the file's type, then the one for broken pictures. */
 @Component({
   selector: 'qv-video-preview',
   imports: [PictureComponent],

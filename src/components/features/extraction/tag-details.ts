@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import { page } from '../../core/page.ts';
 
-/** Asks the suite for tags, and for the records that have them. */
+/** Asks the suite for tagged records. */
 @Injectable({ providedIn: 'root' })
 export class TagDetailsService {
   getHostURL(): string {
@@ -12,7 +12,7 @@ export class TagDetailsService {
     return [...parameters].map((pair) => pair.map(encodeURIComponent).join('=')).join('&');
   }
 
-  /** Takes encoded parameters. */
+  /** Returns the answer as text. `parameters` come from `getEncodedParamString`. */
   getTagDetailsResponse(parameters: string): Promise<string> {
     return page.askSuite({ servlet: `WEBQXTRIARequestHandlerServlet?${parameters}`, quiet: true });
   }

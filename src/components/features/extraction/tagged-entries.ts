@@ -11,7 +11,7 @@ import { isBrowserPage, page } from '../../core/page.ts';
 import type { PluginComponent } from '../../core/plugin-host.ts';
 import { TagDetailsService } from './tag-details.ts';
 
-/** Records that the user has tagged. */
+/** A list of the records that the user has tagged. */
 @Component({
   selector: 'tagged-entries',
   imports: [MessageComponent],
@@ -98,12 +98,12 @@ export class TaggedEntriesComponent implements OnInit, PluginComponent {
     try {
       const parameters = this.service.getEncodedParamString(new Map([['ACTION', taggedEntriesAction]]));
       const text = await this.service.getTagDetailsResponse(parameters);
-      this.feedValue.set(this.read(text));
+      this.feedValue.set(this.parseEntries(text));
     } catch (error) {
       this.fault.set(messageOf(error));
     }
   }
-  private read(text: string): TaggedEntry[] {
+  private parseEntries(text: string): TaggedEntry[] {
     try {
       return readTaggedEntries(text);
     } catch {

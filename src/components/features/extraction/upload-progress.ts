@@ -4,10 +4,11 @@ import { listUploads, uploadNews, type PluginConfig } from '../../../contract/in
 import { IconComponent } from '../../core/icon.ts';
 import { MessageComponent } from '../../core/message.ts';
 import type { PluginComponent } from '../../core/plugin-host.ts';
-import { pictureOf } from '../content/card.ts';
+import { toggled } from '../../core/toggled.ts';
+import { fileIconOf } from '../content/card.ts';
 import { titleOf } from './titles.ts';
 
-/** Files on their way to the suite, by the objects that they belong to. */
+/** The files that are being uploaded or were uploaded in this session, in groups by the object of their record. */
 @Component({
   selector: 'upload-progress-list',
   imports: [IconComponent, MessageComponent],
@@ -74,7 +75,7 @@ import { titleOf } from './titles.ts';
         <ul>
           @for (upload of group.uploadings; track upload.id) {
             <li>
-              <qv-icon [path]="pictureOf({ docName: upload.name })" />
+              <qv-icon [path]="fileIconOf({ docName: upload.name })" />
               <div class="qv-upload">
                 <div>{{ upload.name }}</div>
                 <div class="avatar-sub-text">{{ upload.size }} MB</div>
@@ -115,38 +116,36 @@ export class UploadProgressListComponent implements PluginComponent {
     expand: mdiChevronRight,
     collapse: mdiChevronDown,
   };
-  protected readonly pictureOf = pictureOf;
+  protected readonly fileIconOf = fileIconOf;
   protected readonly titleOf = titleOf;
-  private readonly all = signal(listUploads());
+  private readonly uploadGroups = signal(listUploads());
   /** Uploads that the user has removed. */
-  private readonly removed = signal<ReadonlySet<string>>(new Set());
-  private readonly closed = signal<ReadonlySet<string>>(new Set());
+  private readonly removedIds = signal<ReadonlySet<string>>(new Set());
+  private readonly closedCategories = signal<ReadonlySet<string>>(new Set());
   protected readonly categories = computed(() =>
-    this.all()
+    this.uploadGroups()
       .map((group) => ({
         ...group,
-        uploadings: group.uploadings.filter(({ id, uploadingAborted }) => !uploadingAborted && !this.removed().has(id)),
+        uploadings: group.uploadings.filter(
+          ({ id, uploadingAborted }) => !uploadingAborted && !this.removedIds().has(id),
+        ),
       }))
       .filter(({ show, uploadings }) => show && uploadings.length),
   );
 
   constructor() {
-    inject(DestroyRef).onDestroy(uploadNews.on('progress', () => this.all.set(listUploads())));
+    inject(DestroyRef).onDestroy(uploadNews.on('progress', () => this.uploadGroups.set(listUploads())));
   }
 
-  protected readonly isOpen = (catagory: string): boolean => !this.closed().has(catagory);
+  protected readonly isOpen = (catagory: string): boolean => !this.closedCategories().has(catagory);
 
   protected changeIcon(catagory: string): void {
-    this.closed.update((closed) => {
-      const next = new Set(closed);
-      if (!next.delete(catagory)) next.add(catagory);
-      return next;
-    });
+    this.closedCategories.update((closed) => toggled(closed, catagory));
   }
 
   /** Hides an upload, and ends it if it is still on its way. */
   protected abortUpload(id: string): void {
-    this.removed.update((removed) => new Set(removed).add(id));
+    this.removedIds.update((removed) => new Set(removed).add(id));
     uploadNews.emit('abort', { id });
     this.selected.emit({ id: 'abort', value: id });
   }

@@ -18,7 +18,7 @@ test('files show on their way to the suite, and one that is removed ends alone',
         arrive = () => answer('Success');
       }),
   });
-  const files = ['first.pdf', 'second.pdf', 'third.pdf'].map((name) => PickedFile.of(new File(['text'], name)));
+  const files = ['first.pdf', 'second.pdf', 'third.pdf'].map((name) => PickedFile.fromPage(new File(['text'], name)));
   const upload = { OBJ_NAME: 'visit' };
   const run = uploader.run(files.map((file) => ({ file, upload, commit: null })));
   await expect.element(page.getByRole('progressbar', { name: 'first.pdf' })).toHaveAttribute('value', '50');

@@ -26,7 +26,6 @@ import {
 import { IconComponent } from '../../core/icon.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { openOverlay, type OpenOverlay } from '../../core/open-overlay.ts';
-import { page } from '../../core/page.ts';
 import { PictureComponent } from '../../core/picture.ts';
 import type { PluginComponent } from '../../core/plugin-host.ts';
 import { AddActionsComponent, EmailFormatComponent, noSave, SmsFormatComponent } from './forms.ts';
@@ -64,29 +63,29 @@ export class FollowUpActionsComponent implements OnInit, PluginComponent {
   protected readonly picture = signal('/tarvex/resource/objaction/email.svg');
   private readonly service = inject(FollowUpRequestService);
   private readonly overlays = inject(Overlay);
-  private readonly place = inject(ViewContainerRef);
+  private readonly viewContainer = inject(ViewContainerRef);
   private readonly menu = viewChild.required<TemplateRef<unknown>>('menu');
 
   protected readonly inputObjName = signal('');
   protected readonly objNameDrpDownList = signal<readonly string[]>([]);
-  /** The lines of the last search, and the object that they are of. */
+  /** The actions that the last search has found, and their object. */
   protected readonly respData = signal<readonly FollowUpAction[]>([]);
   protected readonly shownObject = signal('');
   protected readonly isSearching = signal(false);
-  protected readonly fault = signal<{ words: string; retry: () => void } | null>(null);
+  protected readonly fault = signal<{ message: string; retry: () => void } | null>(null);
 
   private actionTitle = '';
   private viewMode: ViewMode = 'Add';
   private detOfView: FollowUpAction | null = null;
   protected readonly indexOfRow = signal(-1);
   private overlay: OpenOverlay | undefined;
-  private options: OverlayRef | undefined;
-  private readonly state = signal(noSave);
+  private menuOverlay: OverlayRef | undefined;
+  private readonly saveState = signal(noSave);
   /** Reference of the open form's save. It stays until the server has accepted the save. */
   private reference = '';
 
   constructor() {
-    inject(DestroyRef).onDestroy(() => this.closeOptions());
+    inject(DestroyRef).onDestroy(() => this.closeMenu());
   }
 
   ngOnInit(): void {
@@ -110,7 +109,7 @@ export class FollowUpActionsComponent implements OnInit, PluginComponent {
     try {
       this.objNameDrpDownList.set(await this.service.findObjects(this.inputObjName()));
     } catch (error) {
-      this.fault.set({ words: messageOf(error), retry: () => void this.getObjNameList() });
+      this.fault.set({ message: messageOf(error), retry: () => void this.getObjNameList() });
     }
   }
 
@@ -123,7 +122,7 @@ export class FollowUpActionsComponent implements OnInit, PluginComponent {
       this.respData.set(await this.service.search(objName));
       this.shownObject.set(objName);
     } catch (error) {
-      this.fault.set({ words: messageOf(error), retry: () => void this.srchActions() });
+      this.fault.set({ message: messageOf(error), retry: () => void this.srchActions() });
     }
     this.isSearching.set(false);
   }
@@ -137,7 +136,7 @@ export class FollowUpActionsComponent implements OnInit, PluginComponent {
 
   protected moreOptions(title: string, mode: ViewMode): void {
     this.detOfView = this.respData()[this.indexOfRow()] ?? null;
-    this.closeOptions();
+    this.closeMenu();
     this.actionTitle = title;
     this.viewMode = mode;
     this.createOverlay();
@@ -145,16 +144,15 @@ export class FollowUpActionsComponent implements OnInit, PluginComponent {
 
   private createOverlay(): void {
     if (this.overlay) return;
-    this.state.set(noSave);
+    this.saveState.set(noSave);
     this.reference = String(getRandomNumber());
     const isAdding = this.viewMode === 'Add';
-    let isChanged = false;
     const overlay = openOverlay(forms[this.viewMode], {
       title: this.actionTitle,
       width: '400px',
       height: '500px',
       inputs: {
-        state: this.state,
+        state: this.saveState,
         ...(isAdding
           ? {
               objNameOnSrch: this.shownObject(),
@@ -164,16 +162,15 @@ export class FollowUpActionsComponent implements OnInit, PluginComponent {
             }
           : { detailsOfFeed: this.detOfView }),
       },
-      outputs: { cancel: () => this.onCancelBtn(), done: this.finishers[this.viewMode] },
-      mayClose: () => page.mayCloseComponent({ isUnsaved: () => isChanged }),
+      outputs: { cancel: () => this.onCancelBtn(), done: this.saveHandlers[this.viewMode] },
+      isForm: true,
     });
-    overlay.element.addEventListener('input', () => (isChanged = true));
     if (isAdding) overlay.element.querySelector('.qv-overlay-title')!.id = 'followUpActionTitle';
     this.overlay = overlay;
     void overlay.closed.then(() => (this.overlay = undefined));
   }
 
-  private readonly finishers: Record<ViewMode, (details: never) => void> = {
+  private readonly saveHandlers: Record<ViewMode, (details: never) => void> = {
     Add: (details: FollowUpAction) => void this.insertAction(details),
     Email: (details: EmailFormat) => void this.insertEmailDetails(details),
     SMS: (details: SmsFormat) => void this.insertSmsDetails(details),
@@ -189,18 +186,19 @@ export class FollowUpActionsComponent implements OnInit, PluginComponent {
     return this.save(() => this.service.addSmsFormat(details, this.reference));
   }
 
-  /** The form closes when the server has what was entered. */
+  /** Sends what was entered in the form, and closes it when the server has accepted that. */
   private async save(send: () => Promise<void>): Promise<void> {
-    if (this.state().isSaving) return;
+    if (this.saveState().isSaving) return;
     const { overlay } = this;
-    this.state.update((state) => ({ ...state, isSaving: true, failure: '' }));
+    this.saveState.update((state) => ({ ...state, isSaving: true, failure: '' }));
     try {
       await send();
       overlay?.close();
       // The list is loaded again, so that it shows the server's rows.
       await this.srchActions();
     } catch (error) {
-      if (this.overlay === overlay) this.state.set({ isSaving: false, failure: messageOf(error), wasRefused: true });
+      if (this.overlay === overlay)
+        this.saveState.set({ isSaving: false, failure: messageOf(error), wasRefused: true });
     }
   }
 
@@ -211,29 +209,30 @@ export class FollowUpActionsComponent implements OnInit, PluginComponent {
   /** Opens the menu of a row beside its button. */
   protected overLayForMoreOption(index: number): void {
     const button = document.getElementById(`moreOptnBtn${index}`);
-    if (!button || this.options) return;
+    if (!button || this.menuOverlay) return;
     this.indexOfRow.set(index);
     const { width, top } = button.getBoundingClientRect();
-    const height = 104;
-    const wanted = index > 8 ? top - 35 : top;
-    this.options = this.overlays.create({
+    // The menu of a row far down opens a little higher than its button, and none reaches below the window.
+    const preferredTop = index > 8 ? top - 35 : top;
+    const menuHeight = 104;
+    this.menuOverlay = this.overlays.create({
       hasBackdrop: true,
       backdropClass: 'moreOptionsBackDrop',
       width: width + 129,
       positionStrategy: this.overlays
         .position()
         .global()
-        .top(`${Math.max(0, Math.min(wanted, innerHeight - height))}px`)
+        .top(`${Math.max(0, Math.min(preferredTop, innerHeight - menuHeight))}px`)
         .right('64px'),
     });
-    this.options.attach(new TemplatePortal(this.menu(), this.place));
-    this.options.backdropClick().subscribe(() => this.closeOptions());
-    this.options.keydownEvents().subscribe((event) => event.key === 'Escape' && this.closeOptions());
-    this.options.overlayElement.querySelector('button')?.focus();
+    this.menuOverlay.attach(new TemplatePortal(this.menu(), this.viewContainer));
+    this.menuOverlay.backdropClick().subscribe(() => this.closeMenu());
+    this.menuOverlay.keydownEvents().subscribe((event) => event.key === 'Escape' && this.closeMenu());
+    this.menuOverlay.overlayElement.querySelector('button')?.focus();
   }
-  private closeOptions(): void {
-    this.options?.dispose();
-    this.options = undefined;
+  private closeMenu(): void {
+    this.menuOverlay?.dispose();
+    this.menuOverlay = undefined;
     document.getElementById(`moreOptnBtn${this.indexOfRow()}`)?.focus();
   }
 }

@@ -11,7 +11,7 @@ import { page } from '../../core/page.ts';
 /** Asks the suite for follow-up actions, and has it save new ones. */
 @Injectable({ providedIn: 'root' })
 export class FollowUpRequestService {
-  /** Takes encoded parameters. */
+  /** Sends a request with encoded parameters, and returns the text of its answer. */
   getActions(parameters: string): Promise<string> {
     return page.askSuite({ servlet: `${followUpServlet}?${parameters}`, quiet: true });
   }
@@ -25,7 +25,7 @@ export class FollowUpRequestService {
   }
 
   async search(objName: string): Promise<FollowUpAction[]> {
-    const text = await this.getActions(this.about('SEARCH_FOLLOW_UP_ACTIONS', objName));
+    const text = await this.getActions(this.queryOf('SEARCH_FOLLOW_UP_ACTIONS', objName));
     let rows: unknown;
     try {
       rows = (JSON.parse(text) as FollowUpAnswer | null)?.ROOT?.FOLLOW_UP_ACTION;
@@ -38,7 +38,7 @@ export class FollowUpRequestService {
 
   /** Names of objects, each as the server writes it. */
   async findObjects(objName: string): Promise<string[]> {
-    const text = (await this.getActions(this.about('OBJNAME_LIST', objName))).trim();
+    const text = (await this.getActions(this.queryOf('OBJNAME_LIST', objName))).trim();
     if (!/^\[[^]*\]$/.test(text)) throw new Error('The objects cannot be read. Please try again.');
     return text.slice(1, -1).split(',').filter(Boolean);
   }
@@ -53,7 +53,7 @@ export class FollowUpRequestService {
     return this.save('SMS_FORMAT', details, new Map([['FORMAT_CODE', details.FORMAT_CODE]]), reference);
   }
 
-  private about(action: string, objName: string): string {
+  private queryOf(action: string, objName: string): string {
     return this.getEncodedParamString(new Map(Object.entries({ ACTION: action, OBJ_NAME: objName })));
   }
 
@@ -61,13 +61,14 @@ export class FollowUpRequestService {
   private async save(
     action: string,
     details: object,
-    further: ReadonlyMap<string, string>,
+    extraParameters: ReadonlyMap<string, string>,
     reference: string,
   ): Promise<void> {
-    const own = { ACTION: action, JSON_DATA: JSON.stringify(details) };
-    const parameters = this.getEncodedParamString(new Map([...Object.entries(own), ...further]));
+    const commonParameters = { ACTION: action, JSON_DATA: JSON.stringify(details) };
+    const parameters = this.getEncodedParamString(new Map([...Object.entries(commonParameters), ...extraParameters]));
     const answer = await page.askSuite({ servlet: `${followUpServlet}?${parameters}`, reference, quiet: true });
     if (answer.trim() === 'Success') return;
+    // An answer in words is the server's reason. Markup, JSON and codes are not for the user.
     const isReason = /^[A-Z][^<>{}]{0,300}$/.test(answer.trim());
     throw new Error(isReason ? answer.trim() : 'The server has not saved this. Please try again.');
   }

@@ -9,7 +9,7 @@ import {
 } from '../../../contract/index.ts';
 import { askForJson, unreadable, whileSaving } from '../../core/server.ts';
 
-/** Asks the suite for invitations, and changes them. The same reference counts once. */
+/** Asks the suite for invitations, and changes them. The server carries out requests with the same reference once. */
 @Injectable({ providedIn: 'root' })
 export class UserInvitationService {
   async getInvitations(): Promise<InvitationList> {

@@ -42,7 +42,7 @@ const statusTexts: Record<InvitationStatus, string> = { P: 'Waiting', R: 'Accept
         <div class="qv-invite-head">
           <qv-picture [src]="picture()" (failed)="picture.set('images/errMenu.png')" />
           <h2>User Invitation</h2>
-          <button type="button" class="qv-main-button" [disabled]="!isKnown()" (click)="open(null)">Invite</button>
+          <button type="button" class="qv-main-button" [disabled]="!hasLoaded()" (click)="open(null)">Invite</button>
         </div>
         <qv-message
           [loading]="isLoading()"
@@ -90,7 +90,7 @@ export class UserInvitationComponent implements OnInit, PluginComponent {
 
   protected readonly invitations = signal<Invitation[]>([]);
   protected readonly userLicList = signal<UserLicence[]>([]);
-  protected readonly isKnown = signal(false);
+  protected readonly hasLoaded = signal(false);
   protected readonly isLoading = signal(false);
   protected readonly errorMessage = signal('');
   protected readonly isOpen = signal(false);
@@ -126,7 +126,7 @@ export class UserInvitationComponent implements OnInit, PluginComponent {
       const { invitations, licences } = await this.service.getInvitations();
       this.invitations.set(invitations);
       this.userLicList.set(licences);
-      this.isKnown.set(true);
+      this.hasLoaded.set(true);
     } catch (error) {
       this.errorMessage.set(messageOf(error));
     }

@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, output, signal } from '@angular/core';
 import { mdiChevronRight } from '@mdi/js';
-import { getRandomNumber, messageOf } from '../../../base/index.ts';
+import { getRandomNumber } from '../../../base/index.ts';
 import {
   userTypeOpt,
   type Invitation,
@@ -8,10 +8,10 @@ import {
   type InvitationStatus,
   type UserLicence,
 } from '../../../contract/index.ts';
+import { Attempt } from '../../core/attempt.ts';
 import { IconComponent } from '../../core/icon.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { openOverlay } from '../../core/open-overlay.ts';
-import { page } from '../../core/page.ts';
 import { ConfigMap } from '../../core/plugin-config.ts';
 import { AlertDialogService } from '../../kit/alert-dialog.ts';
 import { openLookup } from '../../lookup/open-lookup.ts';
@@ -32,18 +32,28 @@ const texts: { column: Column; label: string; type: string; isOptional?: boolean
   { column: 'mobileNo', label: 'Mobile number', type: 'tel' },
 ];
 
-/** Fields with a list of values, and the kinds of users that have them. */
-const lookups: { column: Column; label: string; types: string; isOptional?: boolean }[] = [
-  { column: 'profileId', label: 'Profile', types: 'PCSE' },
-  { column: 'siteCode', label: 'Site', types: 'PCSE' },
-  { column: 'entityCode', label: 'Record', types: 'PCSE' },
-  { column: 'deptCode', label: 'Department', types: 'E', isOptional: true },
-  { column: 'grade', label: 'Grade', types: 'PE', isOptional: true },
+/** Fields with a list of values. `userTypes` names who has them: P sales person, C customer, S supplier, E employee. */
+const lookups: { column: Column; label: string; userTypes: string; isOptional?: boolean }[] = [
+  { column: 'profileId', label: 'Profile', userTypes: 'PCSE' },
+  { column: 'siteCode', label: 'Site', userTypes: 'PCSE' },
+  { column: 'entityCode', label: 'Record', userTypes: 'PCSE' },
+  { column: 'deptCode', label: 'Department', userTypes: 'E', isOptional: true },
+  { column: 'grade', label: 'Grade', userTypes: 'PE', isOptional: true },
 ];
 
-const emptyForm = {
-  ...{ userType: 'P', firstName: '', middleName: '', lastName: '', emailId: '', mobileNo: '', accessType: '' },
-  ...{ profileId: '', siteCode: '', entityCode: '', deptCode: '', grade: '' },
+const emptyForm: InvitationForm = {
+  userType: 'P',
+  firstName: '',
+  middleName: '',
+  lastName: '',
+  emailId: '',
+  mobileNo: '',
+  accessType: '',
+  profileId: '',
+  siteCode: '',
+  entityCode: '',
+  deptCode: '',
+  grade: '',
 };
 
 /** An invitation with its actions, or the form of a new one. */
@@ -55,7 +65,7 @@ const emptyForm = {
   styleUrl: './invite-detail.css',
 })
 export class UserInviteDetailComponent {
-  /** Null for a new one. */
+  /** The invitation to show; null for the form of a new one. */
   readonly inviteUser = input<Invitation | null>(null);
   /** The access types that are offered. */
   readonly UserLicence = input<UserLicence[]>([]);
@@ -71,18 +81,19 @@ export class UserInviteDetailComponent {
   /** Names of the records that were looked up, by column. */
   protected readonly names = signal<Partial<Record<Column, string>>>({});
   protected readonly faults = signal<Partial<Record<Column, string>>>({});
-  protected readonly isLoading = signal(false);
-  protected readonly errorMessage = signal('');
+  protected readonly saving = new Attempt();
   private readonly isChanged = signal(false);
 
   protected readonly userTypeOpt = userTypeOpt;
   protected readonly texts = texts;
-  protected readonly lookups = computed(() => lookups.filter(({ types }) => types.includes(this.model().userType)));
+  protected readonly lookups = computed(() =>
+    lookups.filter(({ userTypes }) => userTypes.includes(this.model().userType)),
+  );
   protected readonly arrow = mdiChevronRight;
-  private readonly type = computed(() => userTypeOpt.find(({ value }) => value === this.model().userType)!);
+  private readonly userTypeOption = computed(() => userTypeOpt.find(({ value }) => value === this.model().userType)!);
   private readonly service = inject(UserInvitationService);
   private readonly dialogs = inject(AlertDialogService);
-  /** Reference of the save. It stays until the server has accepted the save. */
+  /** Goes with every attempt to save, so that the server counts a repeated one only once. */
   private reference = String(getRandomNumber());
 
   /** Labels and values of an existing invitation. */
@@ -113,19 +124,22 @@ export class UserInviteDetailComponent {
   /** Changes the kind of user. Record, department and grade belong to one kind, and are emptied. */
   protected chooseType(userType: string): void {
     this.enter('userType', userType);
-    for (const column of ['entityCode', 'deptCode', 'grade'] as const) this.take(column, '', '');
+    for (const column of ['entityCode', 'deptCode', 'grade'] as const) this.setLookedUp(column, '', '');
   }
-  private take(column: Column, key: string, name: string): void {
+  /** Enters the key of a record that was looked up, and shows its name. */
+  private setLookedUp(column: Column, key: string, name: string): void {
     this.enter(column, key);
     this.names.update((names) => ({ ...names, [column]: name }));
   }
 
   /** Lets the user choose from the list of values of a column. */
   protected async openPopHelp(column: Column): Promise<void> {
-    const { dataModel: object } = this.type();
+    const { dataModel: object } = this.userTypeOption();
     const title = lookups.find((one) => one.column === column)!.label;
     const answer = await openLookup({ object, field: column, title, values: { ...this.model() } });
-    if (answer?.keys[0] && this.type().dataModel === object) this.take(column, answer.keys[0], answer.value);
+    // The list belongs to a kind of user, which may have been changed while the look-up was open.
+    if (answer?.keys[0] && this.userTypeOption().dataModel === object)
+      this.setLookedUp(column, answer.keys[0], answer.value);
   }
 
   private findFaults(): Partial<Record<Column, string>> {
@@ -159,37 +173,31 @@ export class UserInviteDetailComponent {
   protected reInviteUser(): Promise<void> {
     return this.setStatus('P');
   }
+  /** Status C withdraws the invitation, and P sends it again. */
   private setStatus(status: InvitationStatus): Promise<void> {
     return this.save(() => this.service.updateInviteStatus(this.inviteUser()!.code, status, this.reference + status));
   }
 
   /** Saves a change, and closes the invitation when the server has accepted it. */
   private async save(send: () => Promise<void>): Promise<void> {
-    if (this.isLoading()) return;
-    this.isLoading.set(true);
-    this.errorMessage.set('');
-    try {
+    await this.saving.run(async () => {
       await send();
       this.isChanged.set(false);
       this.updated.emit();
       this.close.emit();
-    } catch (error) {
-      this.errorMessage.set(messageOf(error));
-      this.dialogs.alert('Error', messageOf(error));
-    }
-    this.isLoading.set(false);
+    });
+    // The user may have scrolled the message in the form out of view. He sees the dialog in any case.
+    if (this.saving.failure()) this.dialogs.alert('Error', this.saving.failure());
   }
 
   protected setPassword(): void {
     const { code, userCode, firstName, middleName, lastName } = this.inviteUser()!;
     const compData: NewPasswordData = { code, userCode, firstName, middleName, lastName };
-    let isTyped = false;
     const overlay = openOverlay(NewPasswordComponent, {
       title: 'New Password',
       inputs: { pluginMetadata: new ConfigMap([['compData', compData]]) },
       outputs: { selected: () => overlay.close() },
-      mayClose: () => page.mayCloseComponent({ isUnsaved: () => isTyped }),
+      isForm: true,
     });
-    overlay.element.addEventListener('input', () => (isTyped = true));
   }
 }

@@ -10,8 +10,8 @@ import {
   type OnInit,
 } from '@angular/core';
 import { mdiCheckCircle, mdiCircleOutline } from '@mdi/js';
-import { messageOf } from '../../../base/index.ts';
 import { invitationsPath, passwordDigest, type PluginConfig } from '../../../contract/index.ts';
+import { Attempt } from '../../core/attempt.ts';
 import { IconComponent } from '../../core/icon.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { compDataOf, type PluginComponent } from '../../core/plugin-host.ts';
@@ -104,8 +104,8 @@ export type NewPasswordData = PasswordUser & { code: string };
           <ng-container [ngTemplateOutlet]="indicator" [ngTemplateOutletContext]="{ $implicit: valid2() }" />
         </span>
       </label>
-      <qv-message [loading]="isSaving()" [failure]="failure()" />
-      <button type="submit" class="qv-main-button" [disabled]="isSaving()">Save</button>
+      <qv-message [loading]="saving.isRunning()" [failure]="saving.failure()" />
+      <button type="submit" class="qv-main-button" [disabled]="saving.isRunning()">Save</button>
     </form>
   `,
 })
@@ -126,8 +126,7 @@ export class NewPasswordComponent implements OnInit, PluginComponent {
   /** True when all rules are met. */
   protected readonly valid = signal(false);
   protected readonly valid2 = computed(() => Boolean(this.password()) && this.password() === this.confirmation());
-  protected readonly isSaving = signal(false);
-  protected readonly failure = signal('');
+  protected readonly saving = new Attempt();
   protected readonly met = mdiCheckCircle;
   protected readonly unmet = mdiCircleOutline;
 
@@ -141,16 +140,14 @@ export class NewPasswordComponent implements OnInit, PluginComponent {
   protected enter(password: string): void {
     this.password.set(password);
     this.valid.set(this.validator.validate({ value: password }) === null);
-    this.failure.set('');
+    this.saving.failure.set('');
   }
 
   protected async save(): Promise<void> {
-    if (this.isSaving()) return;
-    if (!this.valid()) return this.failure.set('This password does not meet all rules yet.');
-    if (!this.valid2()) return this.failure.set('The two passwords are not the same.');
-    this.failure.set('');
-    this.isSaving.set(true);
-    try {
+    if (this.saving.isRunning()) return;
+    if (!this.valid()) return this.saving.failure.set('This password does not meet all rules yet.');
+    if (!this.valid2()) return this.saving.failure.set('The two passwords are not the same.');
+    await this.saving.run(async () => {
       const body = new URLSearchParams({ code: this.data().code ?? '', newPwdSHA256: passwordDigest(this.password()) });
       const { result, message } = await this.rules.changePassword(`${invitationsPath}/password`, String(body));
       if (result !== 'success') throw new Error(message || 'The server has not taken the password. Please try again.');
@@ -158,9 +155,6 @@ export class NewPasswordComponent implements OnInit, PluginComponent {
       this.enter('');
       this.selected.emit({ id: 'close' });
       this.dialogs.alert('New Password', `${this.name()} can sign in with the new password now.`);
-    } catch (error) {
-      this.failure.set(messageOf(error));
-    }
-    this.isSaving.set(false);
+    });
   }
 }

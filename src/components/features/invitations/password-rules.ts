@@ -15,9 +15,9 @@ interface PasswordRule {
   /** Key of its error. */
   id: string;
   description: string;
-  /** Null where no field has a value yet. */
+  /** The password is null while its field has no value. */
   isBroken(password: string | null, user: PasswordUser): boolean;
-  /** State of the rule. It shows as met unless it is "unchecked". */
+  /** "checked" when the entered password meets the rule. */
   status: WritableSignal<'unchecked' | 'checked'>;
 }
 
@@ -26,7 +26,7 @@ const rule = (id: string, description: string, isBroken: PasswordRule['isBroken'
   status: signal('unchecked'),
 });
 
-/** The rules of a new password, and the user whose password is set. All screens share them. */
+/** The rules of a new password, and the user whose password is set. All screens share one instance. */
 @Injectable({ providedIn: 'root' })
 export class PasswordRuleService {
   user: PasswordUser = {};
@@ -61,14 +61,14 @@ export class PasswordRuleService {
   /** Sends a form-encoded body. */
   changePassword(url: string, body: string): Promise<InvitationAnswer> {
     const parameters = Object.fromEntries(new URLSearchParams(body));
-    // The same password may be set twice.
+    // To set the same password twice does no harm, so the request may be repeated.
     return whileSaving((signal) =>
       askForJson({ servlet: url, method: 'POST', parameters, isRepeatable: true, signal }),
     );
   }
 }
 
-/** Names the rules that a password breaks, and marks those that it meets. */
+/** Returns the ids of the rules that a password breaks as errors, and marks those that it meets. */
 @Injectable({ providedIn: 'root' })
 export class NewPasswordValidator implements Validator {
   private readonly rules = inject(PasswordRuleService);

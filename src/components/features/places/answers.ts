@@ -4,7 +4,7 @@ import { page } from '../../core/page.ts';
 import { unreadable } from '../../core/server.ts';
 import { keepGeofences } from './geofences.ts';
 
-/** "2026-12-31 14:05:00" is in UTC. */
+/** Reads a date of the server, which writes them in UTC: "2026-12-31 14:05:00". */
 function readDate(text: string): Date {
   const blank = text.lastIndexOf(' ');
   return new Date(blank < 0 ? text : `${text.slice(0, blank)}T${text.slice(blank + 1)}Z`);
@@ -13,18 +13,21 @@ function readDate(text: string): Date {
 export const entitySourceOf = (entityType: string): string =>
   `${page.getQVHostURL()}/tarvex/${placesPath}/getEntityData/${entityType}`;
 
+/** Makes a place of a JSON record, whose dates are texts. */
+export const placeOf = (record: PlaceTimeEntity): PlaceTimeEntity => ({
+  ...record,
+  addDate: readDate(String(record.addDate ?? '')),
+  chgDate: readDate(String(record.chgDate ?? '')),
+  descr: String(record.descr ?? '').trim(),
+  // Older versions wrote this word where a picture could not be loaded.
+  imgUrl: record.imgUrl === 'ERROR' ? '' : record.imgUrl,
+  entitySource: entitySourceOf(record.entityType),
+});
+
 function readPlace(text: string): PlaceTimeEntity {
-  const place = JSON.parse(text) as PlaceTimeEntity;
-  if (typeof place?.pteId !== 'string' || typeof place.geoPos !== 'string') throw new Error('This is no place.');
-  return {
-    ...place,
-    addDate: readDate(String(place.addDate ?? '')),
-    chgDate: readDate(String(place.chgDate ?? '')),
-    descr: String(place.descr ?? '').trim(),
-    // Older versions wrote this word where a picture could not be loaded.
-    imgUrl: place.imgUrl === 'ERROR' ? '' : place.imgUrl,
-    entitySource: entitySourceOf(place.entityType),
-  };
+  const record = JSON.parse(text) as PlaceTimeEntity;
+  if (typeof record?.pteId !== 'string' || typeof record.geoPos !== 'string') throw new Error('This is no place.');
+  return placeOf(record);
 }
 
 /** Reads a list of places. One that cannot be read is left out, and logged. */
@@ -42,7 +45,7 @@ export function mapPTEs(answer: PlaceList | null): PlaceTimeEntity[] {
   });
 }
 
-/** The place that was saved. Its area goes to the phone. */
+/** Reads the answer to a save: the place as the server has it. The area around it goes to the phone. */
 export function readGeofenceAnswer(answer: SavedPlace | null): PlaceTimeEntity {
   let place: PlaceTimeEntity;
   try {
@@ -54,7 +57,7 @@ export function readGeofenceAnswer(answer: SavedPlace | null): PlaceTimeEntity {
   return place;
 }
 
-/** The places of a list. Their areas go to the phone. */
+/** Reads a list of places. The areas around them go to the phone. */
 export function readGeofenceList(answer: PlaceList): PlaceTimeEntity[] {
   const places = mapPTEs(answer);
   void keepGeofences(answer.geofence);

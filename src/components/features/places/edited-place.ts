@@ -2,17 +2,31 @@ import { signal } from '@angular/core';
 import { getRandomNumber } from '../../../base/index.ts';
 import { readPosition, type PlaceTimeEntity, type Position } from '../../../contract/index.ts';
 
+/** A changed place as the device keeps it until the server has it. */
+export interface KeptPlace {
+  entry: PlaceTimeEntity;
+  reference: string;
+}
+
 /** A place of the list, with the user's changes. */
 export class EditedPlace {
   readonly entry;
-  readonly isChanged = signal(false);
+  readonly isChanged;
   /** A typed name for which no record has been chosen yet. */
   typedName = '';
   /** Reference of the next save. It stays until the server has accepted the save. */
-  private reference = String(getRandomNumber());
+  private reference: string;
 
-  constructor(entry: PlaceTimeEntity) {
+  /** A place of the server, or a changed one that was kept with its reference. */
+  constructor(entry: PlaceTimeEntity, reference?: string) {
     this.entry = signal(entry);
+    this.isChanged = signal(reference !== undefined);
+    this.reference = reference ?? String(getRandomNumber());
+  }
+
+  /** The changed place as the device keeps it. */
+  get work(): KeptPlace {
+    return { entry: this.entry(), reference: this.reference };
   }
 
   get isNew(): boolean {
@@ -49,7 +63,7 @@ export interface PlaceMarker {
   lng: number;
   /** Name of the place. Its first letter stands in the marker. */
   label: string;
-  /** A place that the server doesn't have yet shows what can be done with it. */
+  /** True for a new place: its window offers to save it. */
   isInfoWindowOpen: boolean;
   extraJSON: EditedPlace;
 }

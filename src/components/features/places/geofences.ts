@@ -2,13 +2,13 @@ import { messageOf, writeLog } from '../../../base/index.ts';
 import type { GeofenceRecord } from '../../../contract/index.ts';
 import { page } from '../../core/page.ts';
 
-/** Areas that the native shell watches. Only phones do. */
+/** The native shell of a phone, which watches areas and notices when the user enters or leaves one. */
 interface GeofenceShell {
   syncgeofence(action: string, data: unknown, done: () => void, failed: (reason: unknown) => void): void;
 }
 const shell = () => ('_getHostURL' in window ? (window as { syncgeofence?: GeofenceShell }).syncgeofence : undefined);
 
-const tellShell = (action: string, data: unknown): void =>
+const callShell = (action: string, data: unknown): void =>
   shell()?.syncgeofence(
     action,
     data,
@@ -44,9 +44,9 @@ async function withPicture(record: GeofenceRecord): Promise<GeofenceRecord> {
   return { ...record, XMLData: { ...record.XMLData, imgURL } };
 }
 
-/** Hands areas to the phone. One whose picture cannot be had goes without it. */
+/** Gives areas to the phone, which watches them. An area whose picture cannot be loaded goes without it. */
 export async function keepGeofences(records: GeofenceRecord[] = []): Promise<void> {
-  if (shell() && records.length) tellShell('addgeofence', await Promise.all(records.map(withPicture)));
+  if (shell() && records.length) callShell('addgeofence', await Promise.all(records.map(withPicture)));
 }
 
-export const dropGeofence = (pteId: string): void => tellShell('deletegeofence', pteId);
+export const dropGeofence = (pteId: string): void => callShell('deletegeofence', pteId);

@@ -3,7 +3,7 @@ import { signal } from '@angular/core';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
-import { exportToWindow } from '../../../base/index.ts';
+import { exportToWindow, VeltoGlobal } from '../../../base/index.ts';
 import { createPlace } from '../../../contract/index.ts';
 import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
 import { ConfigMap } from '../../core/plugin-config.ts';
@@ -30,7 +30,7 @@ const open = () => show(PlaceTimeEntityComponent, { pluginMetadata: metadata });
 const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click();
 const places = () => [...document.querySelectorAll('.qv-expansion-text b')].map((one) => one.textContent);
 const dialog = () => document.querySelector('mat-dialog-content')?.textContent?.trim();
-const kept = ['Home', 'Albion Stores', 'Back door of the kitchen'];
+const placeNames = ['Home', 'Albion Stores', 'Back door of the kitchen'];
 
 const written = (pteId: string, rest: object = {}) =>
   JSON.stringify({ ...createPlace(), pteId, addDate: '2026-11-02 09:12:00', chgDate: '', descr: ' Shop ', ...rest });
@@ -78,9 +78,9 @@ test('a new place stands where the user is, and is saved once', async () => {
   suite.try('status500', { match: 'getUserInfo' });
   await page.getByRole('radio', { name: 'Personal' }).click();
   await press('OK');
-  await expect.poll(places).toEqual([...kept, 'Cedar & Sons']);
+  await expect.poll(places).toEqual([...placeNames, 'Cedar & Sons']);
   await page.getByRole('radio', { name: 'Personal' }).click();
-  await expect.poll(places).toEqual([...kept, 'Maya Lindqvist']);
+  await expect.poll(places).toEqual([...placeNames, 'Maya Lindqvist']);
   suite.try('half', { match: 'savePTEData' });
   await press('Save');
   await expect.poll(dialog).toContain('cannot be read');
@@ -89,7 +89,7 @@ test('a new place stands where the user is, and is saved once', async () => {
   await press('Save');
   await expect.element(page.getByText('Not saved yet')).not.toBeInTheDocument();
   await open();
-  await expect.poll(places).toEqual([...kept, 'Side entrance']);
+  await expect.poll(places).toEqual([...placeNames, 'Side entrance']);
   await press(/^Side entrance/);
   await expect.element(page.getByRole('button', { name: 'H Side entrance' })).toBeVisible();
 });
@@ -106,8 +106,35 @@ test('a place is deleted when the server says so, and what was changed in anothe
     await press('Delete');
     await press('YES');
     if (!isDone) await press('OK');
-    await expect.poll(places).toEqual([...(isDone ? [] : ['Home']), 'Albion, gate 2', kept[2]]);
+    await expect.poll(places).toEqual([...(isDone ? [] : ['Home']), 'Albion, gate 2', placeNames[2]]);
   }
+});
+
+test('unsaved places are there again after the app was killed, and are saved once', async () => {
+  await open();
+  await press(/^Home/);
+  await page.getByLabelText('Description').fill('Home, upper floor');
+  await press('Add New');
+  await page.getByRole('radio', { name: 'Personal' }).click();
+  suite.try('half', { match: 'savePTEData' });
+  await press('Save');
+  await press('OK');
+  const work = () => pageFunctions.findWork<object[]>('place-time-entity');
+  await expect.poll(async () => (await work())?.length).toBe(2);
+  // Nothing ends the component when the app is killed.
+  VeltoGlobal.getInstance().setSignedIn(false);
+  await open();
+  const all = ['Home, upper floor', placeNames[1], placeNames[2], 'Maya Lindqvist'];
+  await expect.poll(places).toEqual([...all, 'Maya Lindqvist']);
+  for (const name of [/^Maya Lindqvist/, /^Home, upper floor/]) {
+    await press(name);
+    await press('Save');
+    await expect.element(page.getByLabelText('Description')).not.toBeInTheDocument();
+  }
+  expect(places()).toEqual(all);
+  await expect.poll(work).toBeNull();
+  await open();
+  await expect.poll(places).toEqual(all);
 });
 
 test('who may not change saved places can still add one', async () => {

@@ -2,6 +2,7 @@ import {
   ChangeDetectionStrategy,
   Component,
   computed,
+  DestroyRef,
   effect,
   ElementRef,
   inject,
@@ -16,12 +17,14 @@ import { messageOf, writeLog } from '../../../base/index.ts';
 import {
   createPlace,
   entityColumns,
-  writePlain,
+  writeCoordinates,
   type EntityType,
   type Place,
+  type PlaceTimeEntity,
   type PluginConfig,
 } from '../../../contract/index.ts';
 import { IconComponent } from '../../core/icon.ts';
+import { KeptWork } from '../../core/kept-work.ts';
 import { MessageComponent } from '../../core/message.ts';
 import type { PluginComponent } from '../../core/plugin-host.ts';
 import { AlertDialogService } from '../../kit/alert-dialog.ts';
@@ -29,8 +32,8 @@ import { QVAutosuggestComponent } from '../../kit/autosuggest.ts';
 import { ExpansionRowComponent } from '../../kit/expansion-row.ts';
 import { QVMapComponent, QVMarkerComponent } from '../../kit/map.ts';
 import type { SuggestItem } from '../../kit/suggestions.ts';
-import { entitySourceOf } from './answers.ts';
-import { EditedPlace, parsePTEArray, positionOf } from './edited-place.ts';
+import { entitySourceOf, placeOf } from './answers.ts';
+import { EditedPlace, parsePTEArray, positionOf, type KeptPlace } from './edited-place.ts';
 import { PlaceSearchComponent } from './place-search.ts';
 import { PlaceTimeEntityService } from './place-service.ts';
 
@@ -84,6 +87,7 @@ export class PlaceTimeEntityComponent implements PluginComponent {
   ];
   protected readonly displayMetadata = entityColumns;
   private userRights = '';
+  private readonly storedWork = new KeptWork<KeptPlace[]>('place-time-entity');
   private readonly pteService = inject(PlaceTimeEntityService);
   private readonly dialogs = inject(AlertDialogService);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -95,6 +99,12 @@ export class PlaceTimeEntityComponent implements PluginComponent {
       this.pluginMetadata();
       untracked(() => this.isUnsaved() || void this.load());
     });
+    effect(() => {
+      const work = this.unsaved().map((place) => place.work);
+      if (work.length) this.storedWork.keep(work);
+      else void this.storedWork.drop();
+    });
+    inject(DestroyRef).onDestroy(() => this.storedWork.end());
   }
 
   isUnsaved = (): boolean => this.unsaved().length > 0;
@@ -105,15 +115,20 @@ export class PlaceTimeEntityComponent implements PluginComponent {
     try {
       const { places, userRights } = await this.pteService.getPTEData();
       this.userRights = userRights;
-      this.show(places.map((place) => new EditedPlace(place)));
+      const storedPlaces = (await this.storedWork.find()) ?? [];
+      const edited = storedPlaces.map(({ entry, reference }) => new EditedPlace(placeOf(entry), reference));
+      this.show(places, this.isUnsaved() ? this.unsaved() : edited);
     } catch (error) {
       this.errorMessage.set(messageOf(error));
     }
     this.isLoading.set(false);
   }
-  private show(places: EditedPlace[]): void {
+  /** Shows the server's places with the changes that it does not have yet. */
+  private show(entries: readonly PlaceTimeEntity[], edited: readonly EditedPlace[]): void {
+    const findEdited = (id?: string) => edited.find((place) => id && place.entry().pteId === id);
+    const saved = entries.map((entry) => findEdited(entry.pteId) ?? new EditedPlace(entry));
     this.closeAllExpansion();
-    this.ptes.set(places);
+    this.ptes.set([...saved, ...edited.filter(({ isNew }) => isNew)]);
   }
 
   /** Runs one change at a time. A failure leaves the places as they are. */
@@ -128,6 +143,7 @@ export class PlaceTimeEntityComponent implements PluginComponent {
     this.isLoading.set(false);
   }
 
+  /** Whether the user may change a place. If not, a message says so. */
   private mayEdit(place: EditedPlace): boolean {
     const mayEdit = place.isNew || /[E*]/.test(this.userRights);
     if (!mayEdit) this.dialogs.alert('Error', 'Not authorized to edit');
@@ -135,32 +151,33 @@ export class PlaceTimeEntityComponent implements PluginComponent {
   }
 
   protected async entityChange(place: EditedPlace, entityType: EntityType): Promise<void> {
-    const { descr, ...before } = place.entry();
+    const { descr, ...earlierValues } = place.entry();
     const entitySource = entitySourceOf(entityType);
     place.typedName = '';
     place.change({ entityType, locationType: entityType, entitySource, entityCode: '', entityDescr: '', imgUrl: '' });
-    if (descr === before.entityDescr) place.change({ descr: '' });
+    if (descr === earlierValues.entityDescr) place.change({ descr: '' });
     if (entityType === 'C') return;
     await this.whileLoading(async () => {
       try {
         const { entityCode, empName } = (await this.pteService.getUserInfo()).result.UserInfo;
-        this.takeEntity(place, entityCode, empName, photoOf(entityCode, empName));
+        this.setEntity(place, entityCode, empName, photoOf(entityCode, empName));
       } catch (error) {
-        place.change({ ...before, descr: place.entry().descr || descr });
+        place.change({ ...earlierValues, descr: place.entry().descr || descr });
         throw error;
       }
     });
   }
 
   protected selectedValueChange(place: EditedPlace, { value, displayChipText, image }: SuggestItem): void {
-    this.takeEntity(place, value, displayChipText, image);
+    this.setEntity(place, value, displayChipText, image);
   }
-  private takeEntity(place: EditedPlace, entityCode: string, entityDescr: string, imgUrl: string): void {
+  /** Sets the person or business that the place belongs to. */
+  private setEntity(place: EditedPlace, entityCode: string, entityDescr: string, imgUrl: string): void {
     const { descr, entityDescr: lastName } = place.entry();
     place.typedName = '';
     // A description that is only a name follows the name.
-    const hasOwn = descr.trim() && descr !== lastName;
-    place.change({ entityCode, entityDescr, imgUrl, descr: hasOwn ? descr : entityDescr });
+    const hasOwnDescription = descr.trim() && descr !== lastName;
+    place.change({ entityCode, entityDescr, imgUrl, descr: hasOwnDescription ? descr : entityDescr });
   }
 
   protected setOpenExpansionId(index: number, place: EditedPlace): void {
@@ -187,17 +204,20 @@ export class PlaceTimeEntityComponent implements PluginComponent {
 
   protected async deletePteData(place: EditedPlace): Promise<void> {
     const { pteId, descr } = place.entry();
-    if (!pteId) return this.show(this.ptes().filter((other) => other !== place));
+    const others = () => this.ptes().filter((other) => other !== place);
+    if (!pteId) {
+      this.closeAllExpansion();
+      return this.ptes.set(others());
+    }
     const question = this.dialogs.confirm('Confirm', `Delete "${descr}"?`);
     if ((await firstValueFrom(question.pipe(filter(Boolean)), { defaultValue: 'NO' })) !== 'YES') return;
     await this.whileLoading(async () => {
       try {
         const remaining = await this.pteService.deletePTEData(pteId);
-        // Unsaved changes in other places stay.
-        const edited = this.ptes().filter((other) => other !== place && (other.isChanged() || other.isNew));
-        const editedAs = (id?: string) => edited.find((other) => id && other.entry().pteId === id);
-        const known = remaining.map((entry) => editedAs(entry.pteId) ?? new EditedPlace(entry));
-        this.show([...known, ...edited.filter(({ isNew }) => isNew)]);
+        this.show(
+          remaining,
+          others().filter((other) => other.isChanged() || other.isNew),
+        );
       } catch (error) {
         writeLog(`error occured while deleting :: ${messageOf(error)}`);
         throw error;
@@ -220,11 +240,14 @@ export class PlaceTimeEntityComponent implements PluginComponent {
     }
     await this.whileLoading(async () => {
       await place.save((sent, reference) => this.pteService.savePTEData(sent, reference));
+      // The list may have the new place already, if the answer to an earlier try was lost.
+      const isTwin = (other: EditedPlace) => other !== place && other.entry().pteId === place.entry().pteId;
+      this.ptes.update((places) => places.filter((other) => !isTwin(other)));
       if (!place.isChanged()) this.closeAllExpansion();
     });
   }
 
-  /** Leads from a place on the map to its form. */
+  /** Opens the form of a place on the map. */
   protected editPteData({ extraJSON }: QVMarkerComponent): void {
     const place = extraJSON() as EditedPlace;
     if (!this.mayEdit(place)) return;
@@ -236,9 +259,9 @@ export class PlaceTimeEntityComponent implements PluginComponent {
     if (geoPos !== place.entry().geoPos) place.change({ geoPos });
   }
   protected move(marker: QVMarkerComponent): void {
-    this.locationChange(writePlain(marker.position()), marker.extraJSON() as EditedPlace);
+    this.locationChange(writeCoordinates(marker.position()), marker.extraJSON() as EditedPlace);
   }
-  protected takePlace(found: Place, place: EditedPlace): void {
-    this.locationChange(writePlain(found), place);
+  protected setPosition(found: Place, place: EditedPlace): void {
+    this.locationChange(writeCoordinates(found), place);
   }
 }

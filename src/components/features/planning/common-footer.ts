@@ -1,8 +1,7 @@
-import { ChangeDetectionStrategy, Component, computed, input, output } from '@angular/core';
-import type { PlanningGrid } from '../../../contract/index.ts';
-import type { FigureSheet } from './figure-sheet.ts';
+import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
+import type { AnyFigureForm } from './figure-form.ts';
 
-/** Buttons below a grid of figures, and the result of its last save. */
+/** Buttons below the grid of a figure form, and the result of its last save. */
 @Component({
   selector: 'qv-common-footer',
   changeDetection: ChangeDetectionStrategy.OnPush,
@@ -36,28 +35,25 @@ import type { FigureSheet } from './figure-sheet.ts';
     }
   `,
   template: `
-    @if (failure()) {
-      <p class="qv-figure-fault" role="alert">{{ failure() }} {{ hint() }}</p>
-    } @else if (!sheet().isKept()) {
+    @if (form().failure()) {
+      <p class="qv-figure-fault" role="alert">{{ form().failure() }} {{ hint() }}</p>
+    } @else if (!form().sheet.isKept()) {
       <p class="qv-figure-fault" role="alert">
         This device has no room to keep the figures. Please save them before you leave.
       </p>
-    } @else if (saved() && !sheet().hasUnsaved()) {
-      <p role="status">{{ saved() }}</p>
+    } @else if (form().savedMessage() && !form().sheet.hasUnsaved()) {
+      <p role="status">{{ form().savedMessage() }}</p>
     }
-    <div class="qv-figure-buttons" [style.padding-bottom.px]="paddingBottom()">
-      <button type="button" (click)="cancel.emit()">Cancel</button>
+    <div class="qv-figure-buttons" [style.padding-bottom.px]="form().size.buttonPadding()">
+      <button type="button" (click)="form().onCancel()">Cancel</button>
       <ng-content />
     </div>
   `,
 })
 export class QVCommonFooterComponent {
-  readonly failure = input('');
-  readonly saved = input('');
-  readonly sheet = input.required<FigureSheet<PlanningGrid>>();
-  readonly paddingBottom = input(8);
-  readonly cancel = output<void>();
-  protected readonly hint = computed(() =>
-    this.sheet().hasUnsaved() && this.sheet().isKept() ? 'The figures that you typed stay on this device.' : '',
-  );
+  readonly form = input.required<AnyFigureForm>();
+  protected readonly hint = computed(() => {
+    const { hasUnsaved, isKept } = this.form().sheet;
+    return hasUnsaved() && isKept() ? 'The figures that you typed stay on this device.' : '';
+  });
 }

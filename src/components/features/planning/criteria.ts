@@ -1,6 +1,8 @@
 import { ChangeDetectionStrategy, Component, input, output } from '@angular/core';
 import { MessageComponent } from '../../core/message.ts';
 import { LookupFieldComponent } from '../../lookup/lookup-field.ts';
+import type { AnyFigureForm } from './figure-form.ts';
+import { UnsavedSheetsComponent } from './unsaved-sheets.ts';
 
 export type LookupId = 'POS_CODE_DESCR' | 'PRD_CODE_DESCR' | 'SP_NAME';
 
@@ -11,10 +13,13 @@ export interface CriteriaField {
   fault: string;
 }
 
-/** Criteria of a grid: fields with look-ups, further fields as its content, and the button that opens the grid. */
+/**
+ * First step of a figure form: fields with look-ups, further fields as its content, the button that opens the grid, and
+ * the list of grids with unsaved figures. A `small` element of the content stands before that list.
+ */
 @Component({
   selector: 'qv-figure-criteria',
-  imports: [LookupFieldComponent, MessageComponent],
+  imports: [LookupFieldComponent, MessageComponent, UnsavedSheetsComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
   styles: `
     :host {
@@ -27,30 +32,31 @@ export interface CriteriaField {
     }
   `,
   template: `
-    <qv-message [loading]="isLoading()" [failure]="loadFailure()" (retry)="retry.emit()" />
-    @if (!loadFailure() && fields()[0]?.value) {
-      @for (field of fields(); track field.id) {
+    <qv-message [loading]="form().isLoading()" [failure]="form().loadFailure()" (retry)="form().loadDefaults()" />
+    @if (!form().loadFailure() && form().fields()[0]?.value) {
+      @for (field of form().fields(); track field.id) {
         <qv-lookup-field
           [label]="field.label"
           [value]="field.value"
           [fault]="field.fault"
-          (choose)="choose.emit(field.id)"
+          (choose)="form().openSuggest(field.id)"
         />
       }
       <ng-content />
-      @if (failure()) {
-        <p role="alert">{{ failure() }}</p>
+      @if (form().failure()) {
+        <p role="alert">{{ form().failure() }}</p>
       }
       <button type="button" class="qv-main-button" (click)="next.emit()">Next</button>
     }
+    <ng-content select="small" />
+    <qv-unsaved-sheets
+      [sheets]="form().sheet.unsaved()"
+      (open)="form().openUnsaved($event)"
+      (drop)="form().sheet.drop($event)"
+    />
   `,
 })
 export class FigureCriteriaComponent {
-  readonly fields = input.required<CriteriaField[]>();
-  readonly isLoading = input(false);
-  readonly loadFailure = input('');
-  readonly failure = input('');
-  readonly retry = output<void>();
-  readonly choose = output<LookupId>();
+  readonly form = input.required<AnyFigureForm>();
   readonly next = output<void>();
 }

@@ -28,6 +28,22 @@ import { followWindow } from './window-size.ts';
 
 const lookupIds: LookupId[] = ['POS_CODE_DESCR', 'PRD_CODE_DESCR', 'SP_NAME'];
 
+/** The members of a form that its parts use, whatever its grid and criteria are. */
+export type AnyFigureForm = Pick<
+  FigureForm<PlanningGrid, Record<string, string>>,
+  | 'fields'
+  | 'failure'
+  | 'isLoading'
+  | 'loadDefaults'
+  | 'loadFailure'
+  | 'onCancel'
+  | 'openSuggest'
+  | 'openUnsaved'
+  | 'savedMessage'
+  | 'sheet'
+  | 'size'
+>;
+
 /** A form in two steps: criteria by look-ups, and then the grid for them, whose figures the user types and saves. */
 @Directive()
 export abstract class FigureForm<Grid extends PlanningGrid, Criteria extends Record<string, string>>
@@ -37,21 +53,21 @@ export abstract class FigureForm<Grid extends PlanningGrid, Criteria extends Rec
   readonly selected = output<unknown>();
 
   protected readonly service = inject(StockSellService);
-  protected readonly size = followWindow();
+  readonly size = followWindow();
   /** The criteria that the user has chosen. An open grid keeps those that it was loaded with. */
   protected readonly criteria: WritableSignal<Criteria>;
-  protected readonly sheet: FigureSheet<Grid>;
+  readonly sheet: FigureSheet<Grid>;
   /** True while the criteria show, false while the grid does. */
   protected readonly process = signal(true);
-  protected readonly isLoading = signal(true);
-  protected readonly loadFailure = signal('');
-  protected readonly failure = signal('');
-  protected readonly saved = signal('');
+  readonly isLoading = signal(true);
+  readonly loadFailure = signal('');
+  readonly failure = signal('');
+  readonly savedMessage = signal('');
   /** Messages for missing values, by field. */
   protected readonly missing = signal<Partial<Record<LookupId, string>>>({});
   /** Titles of the look-ups. */
   protected abstract readonly titles: Signal<Record<LookupId, string>>;
-  protected readonly fields = computed(() =>
+  readonly fields = computed(() =>
     lookupIds.map((id): CriteriaField => {
       const value = this.criteria()[id.toLowerCase()] ?? '';
       return { id, label: this.titles()[id], value, fault: this.missing()[id] ?? '' };
@@ -82,15 +98,19 @@ export abstract class FigureForm<Grid extends PlanningGrid, Criteria extends Rec
   }
 
   /** Goes back to the criteria. */
-  protected onCancel(): void {
+  onCancel(): void {
     this.process.set(true);
     this.failure.set('');
   }
 
   /** Fills in the first values of the form. */
   protected abstract itmDefault(): Promise<void>;
+  /** Lets the user choose the value of a field. */
+  abstract openSuggest(fieldId: LookupId): Promise<void>;
+  /** Opens a grid with unsaved figures by the criteria that it was loaded with. */
+  abstract openUnsaved(criteria: Record<string, string>): Promise<void>;
 
-  protected async loadDefaults(): Promise<void> {
+  async loadDefaults(): Promise<void> {
     this.isLoading.set(true);
     this.loadFailure.set('');
     try {
@@ -138,17 +158,19 @@ export abstract class FigureForm<Grid extends PlanningGrid, Criteria extends Rec
   }
 
   /** Shows the grid that the server answers. False when it refuses or fails: then the form stays as it is. */
-  protected async open(ask: () => Promise<Grid>, show: (grid: Grid) => void): Promise<boolean> {
+  protected async openGrid(loadGrid: () => Promise<Grid>, showGrid: (grid: Grid) => void): Promise<boolean> {
     if (this.isLoading()) return false;
     this.isLoading.set(true);
     this.failure.set('');
-    this.saved.set('');
+    this.savedMessage.set('');
     try {
       const grid = await whileBusy(async () => {
         await this.sheet.load();
-        return ask();
+        return loadGrid();
       });
-      show(grid);
+      showGrid(grid);
+      if (this.service.isCopy && !this.failure())
+        this.failure.set('The server cannot be reached. The figures are as you last saw them.');
       this.process.set(false);
       return true;
     } catch (error) {
@@ -160,7 +182,7 @@ export abstract class FigureForm<Grid extends PlanningGrid, Criteria extends Rec
   }
 
   /** Sends the typed figures, and shows the result. Null when the server has not taken them. */
-  protected async send(
+  protected async saveFigures(
     criteria: Record<string, string>,
     action: SavedFigures['action'],
     success: string,
@@ -168,14 +190,14 @@ export abstract class FigureForm<Grid extends PlanningGrid, Criteria extends Rec
     if (this.isSaving) return null;
     this.isSaving = true;
     this.failure.set('');
-    this.saved.set('');
+    this.savedMessage.set('');
     try {
       const save = () =>
         this.sheet.save((figures, reference) =>
           this.service.save(this.object, { criteria, action, figures, force_save: 'N' }, reference),
         );
       const status = await whileBusy(save, 'Saving');
-      this.saved.set(success);
+      this.savedMessage.set(success);
       return status;
     } catch (error) {
       this.failure.set(messageOf(error));

@@ -12,7 +12,8 @@ export interface UnsavedSheet {
   figures: Figures;
 }
 
-const sameFigures = (rows: readonly DashboardRow[], figures: Figures): boolean => {
+/** Whether all figures stand in the rows. An empty cell counts as 0. */
+const hasFigures = (rows: readonly DashboardRow[], figures: Figures): boolean => {
   const byId = new Map(rows.map((row) => [String(row.ROW_ID), row]));
   return Object.entries(figures).every(([id, columns]) =>
     Object.entries(columns).every(([column, value]) => Number(byId.get(id)?.[column] ?? 0) === Number(value)),
@@ -31,6 +32,7 @@ export class FigureSheet<Grid extends PlanningGrid> {
   readonly isKept = signal(true);
   readonly hasUnsaved = computed(() => this.key() in this.unsaved());
   private readonly key = signal('');
+  /** Title and criteria of the open grid. */
   private about: Omit<UnsavedSheet, 'figures'> = { title: '', criteria: {} };
   /** Reference of the save. It stays until the server has accepted the save. */
   private reference = String(getRandomNumber());
@@ -47,8 +49,8 @@ export class FigureSheet<Grid extends PlanningGrid> {
   private loaded: Promise<void> | undefined;
   private async read(): Promise<void> {
     try {
-      const kept = await page.findWork<Record<string, UnsavedSheet>>(this.name);
-      this.unsaved.update((own) => ({ ...kept, ...own }));
+      const storedSheets = await page.findWork<Record<string, UnsavedSheet>>(this.name);
+      this.unsaved.update((own) => ({ ...storedSheets, ...own }));
     } catch (error) {
       writeLog(`Figures on the device cannot be read: ${messageOf(error)}`);
     }
@@ -63,14 +65,15 @@ export class FigureSheet<Grid extends PlanningGrid> {
     this.about = about;
     this.reference = String(getRandomNumber());
     const figures = this.unsaved()[key]?.figures ?? {};
-    const isSame = sameFigures(grid.rows, figures);
+    const isSaved = hasFigures(grid.rows, figures);
     // The server has the figures already, but its answer was lost.
-    if (isSame && key in this.unsaved()) this.drop(key);
+    if (isSaved && key in this.unsaved()) this.drop(key);
     const rows = isClosed ? grid.rows : grid.rows.map((row) => ({ ...row, ...figures[String(row.ROW_ID)] }));
     this.grid.set({ ...grid, rows });
-    return isSame || !isClosed;
+    return isSaved || !isClosed;
   }
 
+  /** Stores a figure that the user has typed. */
   enter({ row, column }: { row: DashboardRow; column: string }): void {
     const key = this.key();
     const id = String(row.ROW_ID);
@@ -86,14 +89,14 @@ export class FigureSheet<Grid extends PlanningGrid> {
     const sent = this.unsaved()[key]?.figures ?? {};
     const answer = await send(sent, this.reference);
     this.reference = String(getRandomNumber());
-    const left: Figures = {};
+    const remaining: Figures = {};
     for (const [id, columns] of Object.entries(this.unsaved()[key]?.figures ?? {})) {
       const typed = Object.entries(columns).filter(([column, value]) => sent[id]?.[column] !== value);
-      if (typed.length) left[id] = Object.fromEntries(typed);
+      if (typed.length) remaining[id] = Object.fromEntries(typed);
     }
-    if (!Object.keys(left).length) this.drop(key);
+    if (!Object.keys(remaining).length) this.drop(key);
     else {
-      this.unsaved.update((sheets) => ({ ...sheets, [key]: { ...sheets[key]!, figures: left } }));
+      this.unsaved.update((sheets) => ({ ...sheets, [key]: { ...sheets[key]!, figures: remaining } }));
       this.write(key);
     }
     return answer;
@@ -120,13 +123,13 @@ export class FigureSheet<Grid extends PlanningGrid> {
       const keys = [...this.changedKeys];
       this.changedKeys.clear();
       try {
-        const kept = (await page.findWork<Record<string, UnsavedSheet>>(this.name)) ?? {};
+        const storedSheets = (await page.findWork<Record<string, UnsavedSheet>>(this.name)) ?? {};
         for (const key of keys) {
           const sheet = this.unsaved()[key];
-          if (sheet) kept[key] = sheet;
-          else delete kept[key];
+          if (sheet) storedSheets[key] = sheet;
+          else delete storedSheets[key];
         }
-        await (Object.keys(kept).length ? page.keepWork(this.name, kept) : page.dropWork(this.name));
+        await (Object.keys(storedSheets).length ? page.keepWork(this.name, storedSheets) : page.dropWork(this.name));
         this.isKept.set(true);
       } catch (error) {
         // The next change tries again.

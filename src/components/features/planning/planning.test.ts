@@ -102,8 +102,8 @@ test('the stock of a party is entered and found again; Next names what is missin
   await press('Customer: Choose');
   await press(/^Juniper Café/);
   await press('Done');
-  const asked = suite.requests.find(({ url }) => url.includes('AUTO_SEARCH_POPHELP'))!;
-  expect(new URL(asked.url, 'http://suite').searchParams.get('PARAMXML')).toMatch(
+  const lookupRequest = suite.requests.find(({ url }) => url.includes('AUTO_SEARCH_POPHELP'))!;
+  expect(new URL(lookupRequest.url, 'http://suite').searchParams.get('PARAMXML')).toMatch(
     /^<Detail1><pos_code><!\[CDATA\[T101]]><\/pos_code><stan_code>.*<prd_code>.*<pos_code_descr>.*<from_date>.*<to_date>.*<sp_name><\/sp_name><sc_code><\/sc_code><\/Detail1>$/,
   );
   await press('Next');
@@ -114,6 +114,25 @@ test('the stock of a party is entered and found again; Next names what is missin
   await press('Cancel');
   await press('Next');
   await expect.element(sold).toHaveValue('1200');
+});
+
+test('without a network a plan opens as it was last saved, and takes figures', async () => {
+  const suite = start();
+  await open(SalesPlanningComponent);
+  await press('Next');
+  const rice = cell('Sell-out: Ivy Lane Grocers: Rice');
+  await rice.fill('70');
+  await press('Save');
+  await says('The plan is saved.');
+  await expect.poll(() => suite.requests.at(-1)!.url).toContain('GET_PLAN');
+  suite.network = false;
+  await open(SalesPlanningComponent);
+  await press('Next');
+  await says(/as you last saw them/);
+  await expect.element(rice.last()).toHaveValue('70');
+  await rice.last().fill('80');
+  await press('Save');
+  await says(/stay on this device/);
 });
 
 const group = (GROUP_CODE: string, MAIN_GRP: string, month: number, year: number, target = 1000): DashboardRow => ({

@@ -10,7 +10,6 @@ import { QVCommonFooterComponent } from './common-footer.ts';
 import { FigureCriteriaComponent, type LookupId } from './criteria.ts';
 import { FigureForm } from './figure-form.ts';
 import { SellSidePaneComponent } from './side-pane.ts';
-import { UnsavedSheetsComponent } from './unsaved-sheets.ts';
 
 const popelpArr = { POS_CODE_DESCR: 'Territory', PRD_CODE_DESCR: 'Period', SP_NAME: 'Sales Person' };
 type Territory = Pick<TerritoryEntry, 'pos_code_descr' | 'stan_code' | 'pos_code' | 'sales_pers' | 'sp_name'>;
@@ -33,14 +32,7 @@ const doneWords = { save: 'saved', submit: 'submitted', approve: 'approved' };
 /** The plan of a territory for a month: its holder fills it in and submits it, managers read it, and it is approved. */
 @Component({
   selector: 'sales-planning',
-  imports: [
-    FigureCriteriaComponent,
-    IconComponent,
-    QVCommonFooterComponent,
-    QVTableComponent,
-    SellSidePaneComponent,
-    UnsavedSheetsComponent,
-  ],
+  imports: [FigureCriteriaComponent, IconComponent, QVCommonFooterComponent, QVTableComponent, SellSidePaneComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
   styleUrl: './planning.css',
   templateUrl: './sales-planning.html',
@@ -114,7 +106,7 @@ export class SalesPlanningComponent extends FigureForm<SalesPlan, Criteria> {
     }
   }
 
-  protected async openSuggest(fieldId: LookupId): Promise<void> {
+  async openSuggest(fieldId: LookupId): Promise<void> {
     const { pos_code, stan_code, prd_code, pos_code_descr, sp_name } = this.criteria();
     const values = { pos_code, stan_code, prd_code, pos_code_descr, sp_name };
     const chosen = await this.lookUp(fieldId, values);
@@ -152,25 +144,25 @@ export class SalesPlanningComponent extends FigureForm<SalesPlan, Criteria> {
       this.dialogs.alert('Error', 'Plan not Submitted.');
       return;
     }
-    const own = this.criteria();
-    if (!(await this.openPlan({ ...own, pos_code_descr, stan_code, pos_code, sales_pers, sp_name }))) return;
-    this.oldJsonValues = own;
+    const ownCriteria = this.criteria();
+    if (!(await this.openPlan({ ...ownCriteria, pos_code_descr, stan_code, pos_code, sales_pers, sp_name }))) return;
+    this.oldJsonValues = ownCriteria;
     this.isSubordinateSelected.set(true);
     this.selectionListControl.set(entry);
   }
   private mayOpen = (entry: TerritoryEntry): boolean => entry.planning_status !== '' || this.isOwnTerritory(entry);
   protected isOwnTerritory = ({ pos_code }: TerritoryEntry): boolean => pos_code === this.posCodeLogin();
 
-  protected async openUnsaved(criteria: Record<string, string>): Promise<void> {
+  async openUnsaved(criteria: Record<string, string>): Promise<void> {
     await this.openPlan({ ...noCriteria, ...criteria });
   }
 
   private openPlan(criteria: Criteria): Promise<boolean> {
-    const ask = async () => {
+    const loadGrid = async () => {
       await this.service.validate(planObject, 'all_form_validation', JSON.stringify(criteria));
       return this.service.getPlan(criteria);
     };
-    return this.open(ask, (plan) => this.showPlan(criteria, plan));
+    return this.openGrid(loadGrid, (plan) => this.showPlan(criteria, plan));
   }
 
   private showPlan(criteria: Criteria, plan: SalesPlan): void {
@@ -191,7 +183,7 @@ export class SalesPlanningComponent extends FigureForm<SalesPlan, Criteria> {
   }
 
   /** Goes back to the criteria, and to the user's own territory. */
-  protected override onCancel(): void {
+  override onCancel(): void {
     super.onCancel();
     this.isPaneOpen.set(false);
     if (this.isSubordinateSelected()) {
@@ -223,7 +215,7 @@ export class SalesPlanningComponent extends FigureForm<SalesPlan, Criteria> {
 
   private async saveSellsPlan(): Promise<void> {
     const action = this.action();
-    const status = await this.send({ ...this.criteria() }, action, `The plan is ${doneWords[action]}.`);
+    const status = await this.saveFigures({ ...this.criteria() }, action, `The plan is ${doneWords[action]}.`);
     if (status !== null) this.terrObjStatus.set(status);
   }
 }

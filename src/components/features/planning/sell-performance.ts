@@ -27,7 +27,7 @@ const [whole, decimals] = [formatOf(0), formatOf(2)];
 const isAchievement = (column: string) => column.endsWith('_ACHIEVEMENT');
 
 /** Amounts have two decimals, quantities none, achievements are percentages. */
-function write(column: string, value: number): string {
+function formatFigure(column: string, value: number): string {
   if (isAchievement(column)) return `${whole.format(value)}%`;
   return (column.endsWith('_VALUE') ? decimals : whole).format(value);
 }
@@ -40,25 +40,26 @@ const isTotalled = (row: DashboardRow) => isTotal(row) || textIn(row, 'MAIN_GRP'
 const percentOf = (actual: number, target: number) => (target ? (actual * 100) / target : 0);
 
 /**
- * Writes the achievements of a row in percent of its targets. With `isScaled` the values count, which are in thousands
- * while targets are not; otherwise the quantities.
+ * Writes the achievements of a row in percent of its targets: by its values, which are in thousands while targets are
+ * not, or by its quantities.
  */
-function setAchievements(row: DashboardRow, isScaled: boolean): void {
+function setAchievements(row: DashboardRow, byValue: boolean): void {
   const actual = (period: string) =>
-    isScaled ? 1000 * numberIn(row, `SELL_OUT_${period}_VALUE`) : numberIn(row, `SELL_OUT_${period}_QTY`);
+    byValue ? 1000 * numberIn(row, `SELL_OUT_${period}_VALUE`) : numberIn(row, `SELL_OUT_${period}_QTY`);
   row.MTH_ACHIEVEMENT = percentOf(actual('MONTH'), numberIn(row, 'MONTH_TRGT'));
   row.YTD_ACHIEVEMENT = percentOf(actual('YTD'), numberIn(row, 'YTD_TRGT'));
 }
 
-/** Writes the sums of a main group into its total row. It counts the rows that stand before that. */
-export function calculateMainGrpTotal(rows: readonly DashboardRow[], row: DashboardRow, isScaled: boolean): void {
+/** Writes the sums of the main group of `row` into its total row, which stands below the rows that count. */
+export function calculateMainGrpTotal(rows: readonly DashboardRow[], row: DashboardRow, byValue: boolean): void {
   const mainGroup = textIn(row, 'MAIN_GRP');
   const members = rows.filter((one) => textIn(one, 'MAIN_GRP') === mainGroup);
-  const place = members.findIndex((one) => textIn(one, 'GROUP_CODE') === `${mainGroup}_TOTAL`);
-  const total = members[place];
+  const totalIndex = members.findIndex((one) => textIn(one, 'GROUP_CODE') === `${mainGroup}_TOTAL`);
+  const total = members[totalIndex];
   if (!total) return;
-  for (const key of _sumofKeys) total[key] = members.slice(0, place).reduce((sum, one) => sum + numberIn(one, key), 0);
-  setAchievements(total, isScaled);
+  for (const key of _sumofKeys)
+    total[key] = members.slice(0, totalIndex).reduce((sum, one) => sum + numberIn(one, key), 0);
+  setAchievements(total, byValue);
 }
 
 /** Copies of the rows with the current plan of the month. */
@@ -76,9 +77,9 @@ export function updateActualMonthTotal(
         numberIn(row, `SELL_OUT_YTD_${key}`) - numberIn(row, `SELL_OUT_MONTH_${key}`) + value;
       row[`SELL_OUT_MONTH_${key}`] = value;
     }
-    const isScaled = plan.MKTR !== 'Q';
-    setAchievements(row, isScaled);
-    calculateMainGrpTotal(updated, row, isScaled);
+    const byValue = plan.MKTR !== 'Q';
+    setAchievements(row, byValue);
+    calculateMainGrpTotal(updated, row, byValue);
   }
   return updated;
 }
@@ -122,16 +123,19 @@ export class SellPerformanceComponent {
     return period.slice(0, Math.max(0, period.indexOf(' ')));
   });
   protected readonly rows = computed(() => {
-    const own = this.ELEMENT_DATA();
-    return updateActualMonthTotal(own.length ? own : rowsOf(this.dashboardData()), this.definedCellTotalJson());
+    const formRows = this.ELEMENT_DATA();
+    return updateActualMonthTotal(
+      formRows.length ? formRows : rowsOf(this.dashboardData()),
+      this.definedCellTotalJson(),
+    );
   });
   protected readonly grandTotalMap = computed(() =>
-    columns.map(({ name }, index) => (index === 0 ? 'Total' : write(name, getGrandTotal(this.rows(), name)))),
+    columns.map(({ name }, index) => (index === 0 ? 'Total' : formatFigure(name, getGrandTotal(this.rows(), name)))),
   );
 
   protected cellOf(row: DashboardRow, column: string): { text: string; isGreen: boolean; isRed: boolean } {
     const value = numberIn(row, column);
     const isColoured = isAchievement(column);
-    return { text: write(column, value), isGreen: isColoured && value > 99, isRed: isColoured && value < 100 };
+    return { text: formatFigure(column, value), isGreen: isColoured && value > 99, isRed: isColoured && value < 100 };
   }
 }

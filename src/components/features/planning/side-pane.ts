@@ -37,7 +37,7 @@ export class SellOptionPanelComponent {
   readonly period = input('');
 }
 
-/** Offers the options of a form by their pictures, where there is little room in a menu, and shows the open one. */
+/** Offers the options of a form as pictures, or in a menu where there is little room, and shows the open option. */
 @Component({
   selector: 'sell-side-pane',
   imports: [IconComponent, MatMenuModule, PictureComponent, SellOptionPanelComponent],

@@ -1,4 +1,7 @@
-/** The days that a report of stock begins with: the month so far, to the end of this week. */
+/**
+ * Days for the stock form: the first of the current month (`date1`), the Monday of this week (`date3`), and the last
+ * day of this week that lies in the month (`toDate`).
+ */
 export function stockDates(today: Date): { date1: Date; date3: Date; toDate: Date } {
   const [year, month, day] = [today.getFullYear(), today.getMonth(), today.getDate()];
   const date1 = new Date(year, month, 1);
@@ -10,5 +13,8 @@ export function stockDates(today: Date): { date1: Date; date3: Date; toDate: Dat
   return { date1, date3, toDate: date2.getMonth() === month ? date2 : lastDayOfMonth };
 }
 
-/** The day of a date that was written for the server. It stays the same when the device changes its time zone. */
+/**
+ * Returns the day of a date that `String(date)` has written for the server. Its time is left out, so that the day stays
+ * the same when the device changes its time zone.
+ */
 export const writtenDay = (date: string): Date => new Date(date.slice(0, 'Fri Jan 01 2027'.length));

@@ -1,5 +1,8 @@
 import { Injectable } from '@angular/core';
+import { messageOf, writeLog } from '../../../base/index.ts';
 import {
+  componentCopies,
+  openingCopyKey,
   planningServlet,
   planObject,
   stockObject,
@@ -12,17 +15,25 @@ import {
   type StockSheet,
 } from '../../../contract/index.ts';
 import { applDateFormat } from '../../core/page.ts';
-import { askForJson } from '../../core/server.ts';
+import { askForJson, isOutOfReach } from '../../core/server.ts';
 
 type Criteria = Record<string, unknown>;
 type FormObject = typeof planObject | typeof stockObject;
 
-/** Asks the server for a record. Rejects any other answer, whatever its status. */
-async function ask<Answer extends object>(action: string, object: FormObject, parameters: Record<string, string> = {}) {
-  const about = { ACTION: action, OBJ_NAME: object, ...parameters };
-  return checked(await askForJson<Answer | null>({ servlet: planningServlet, parameters: about }));
+type Question = [action: string, object: FormObject, parameters: Record<string, string>];
+
+function copyKeyOf(...[action, object, parameters]: Question): string {
+  const values = Object.values(parameters).filter(Boolean);
+  return action === 'ITEM_DEFAULT' && !values.length ? openingCopyKey(object) : [object, action, ...values].join('_');
 }
-function checked<Answer extends object>(answer: Answer | null): Answer {
+
+const gridQuestion = (object: FormObject, criteria: Criteria): Question =>
+  object === planObject
+    ? ['GET_PLAN', planObject, { DATA: JSON.stringify(criteria) }]
+    : ['GET_STOCK', stockObject, { DATA: JSON.stringify({ ...criteria, force_save: 'N' }) }];
+
+/** Returns the answer. Throws if it is not a record. */
+function checkedRecord<Answer extends object>(answer: Answer | null): Answer {
   if (answer === null || typeof answer !== 'object')
     throw new Error('The answer of the server cannot be read. Please try again.');
   return answer;
@@ -31,33 +42,67 @@ function checked<Answer extends object>(answer: Answer | null): Answer {
 /** Asks the suite for plans and stock, and has it save them. Its errors have words for the user. */
 @Injectable({ providedIn: 'root' })
 export class StockSellService {
+  /** True when the last answer was a copy, because the server is out of reach. */
+  isCopy = false;
+
+  /**
+   * Asks the server for a record. Rejects any other answer, whatever its status. Without a network, the last answer to
+   * the same question takes its place.
+   */
+  private async ask<Answer extends object>(
+    action: string,
+    object: FormObject,
+    parameters: Record<string, string> = {},
+  ): Promise<Answer> {
+    const key = copyKeyOf(action, object, parameters);
+    const query = { ACTION: action, OBJ_NAME: object, ...parameters };
+    try {
+      const answer = checkedRecord(await askForJson<Answer | null>({ servlet: planningServlet, parameters: query }));
+      componentCopies.put(key, JSON.stringify(answer));
+      this.isCopy = false;
+      return answer;
+    } catch (error) {
+      const copy = isOutOfReach(error) && componentCopies.get(key);
+      if (!copy) throw error;
+      this.isCopy = true;
+      return JSON.parse(copy) as Answer;
+    }
+  }
+
   /** Values that the stock form begins with. */
-  itemDefault = (): Promise<StockDefaults> => ask('ITEM_DEFAULT', stockObject);
+  itemDefault = (): Promise<StockDefaults> => this.ask('ITEM_DEFAULT', stockObject);
 
   /** The user's territory and role, and the plans of a month that he may open. */
-  planDefault = (prd_code = ''): Promise<PlanDefaults> => ask('ITEM_DEFAULT', planObject, { PRD_CODE: prd_code });
+  planDefault = (prd_code = ''): Promise<PlanDefaults> => this.ask('ITEM_DEFAULT', planObject, { PRD_CODE: prd_code });
 
   /** Values that depend on a chosen one. */
   itemChange = (object: FormObject, field: string, value: string, extra: string): Promise<Record<string, string>> =>
-    ask('ITEM_CHANGE', object, { FIELD: field, VALUE: value, EXTRA: extra });
+    this.ask('ITEM_CHANGE', object, { FIELD: field, VALUE: value, EXTRA: extra });
 
-  /** Rejects with the reason when the server refuses the criteria, which travel as JSON. */
+  /** Rejects with the reason when the server refuses the criteria, which `data` holds as JSON. */
   async validate(object: FormObject, name: string, data: string): Promise<void> {
-    await ask('VALIDATION', object, { NAME: name, DATA: data });
+    await this.ask('VALIDATION', object, { NAME: name, DATA: data });
   }
 
-  getPlan = (criteria: Criteria): Promise<SalesPlan> => ask('GET_PLAN', planObject, { DATA: JSON.stringify(criteria) });
+  getPlan = (criteria: Criteria): Promise<SalesPlan> => this.ask(...gridQuestion(planObject, criteria));
 
-  getSellsStockData = (request: Criteria): Promise<StockSheet> =>
-    ask('GET_STOCK', stockObject, { DATA: JSON.stringify(request) });
+  getSellsStockData = (criteria: Criteria): Promise<StockSheet> => this.ask(...gridQuestion(stockObject, criteria));
 
-  /** Saves typed figures. The same reference counts once. */
+  /** Saves typed figures. The server carries out requests with the same reference once. */
   async save(object: FormObject, json: SavedFigures, reference: string): Promise<PlanStatus> {
     const query = { ACTION: object === planObject ? 'SAVE_PLAN' : 'SAVE_STOCK', OBJ_NAME: object };
     const question = { servlet: planningServlet, method: 'POST', query, json, reference } as const;
-    const { status } = checked(await askForJson<Partial<SaveAnswer> | null>(question));
+    const { status } = checkedRecord(await askForJson<Partial<SaveAnswer> | null>(question));
     if (status === undefined) throw new Error('The server has not saved this. Please try again.');
+    this.renewCopy(object, json.criteria);
     return status;
+  }
+
+  /** Replaces the copy of a grid, which lacks the figures that were saved just now. */
+  private renewCopy(object: FormObject, criteria: Criteria): void {
+    const question = gridQuestion(object, criteria);
+    componentCopies.remove(copyKeyOf(...question));
+    this.ask(...question).catch((error: unknown) => writeLog(`There is no copy of the grid: ${messageOf(error)}`));
   }
 
   getDateFormat = applDateFormat;

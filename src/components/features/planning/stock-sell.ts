@@ -7,7 +7,6 @@ import { QVCommonFooterComponent } from './common-footer.ts';
 import { FigureCriteriaComponent, type LookupId } from './criteria.ts';
 import { FigureForm } from './figure-form.ts';
 import { stockDates, writtenDay } from './stock-dates.ts';
-import { UnsavedSheetsComponent } from './unsaved-sheets.ts';
 
 const noCriteria = {
   pos_code: '',
@@ -24,13 +23,7 @@ type Criteria = typeof noCriteria;
 /** Stock, sell-in and sell-out of a party, product by product. */
 @Component({
   selector: 'stock-sell',
-  imports: [
-    FigureCriteriaComponent,
-    QVCommonFooterComponent,
-    QVDateInputComponent,
-    QVTableComponent,
-    UnsavedSheetsComponent,
-  ],
+  imports: [FigureCriteriaComponent, QVCommonFooterComponent, QVDateInputComponent, QVTableComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
   styleUrl: './planning.css',
   templateUrl: './stock-sell.html',
@@ -41,7 +34,7 @@ export class StockSellComponent extends FigureForm<StockSheet, Criteria> {
 
   protected readonly fromDateStr = signal('');
   protected readonly toDateStr = signal('');
-  /** Text for the last change of the figures: time, user and place. */
+  /** Text for the last change of the figures: time, user and device. */
   protected readonly chgDate = signal('');
   private readonly custTitle = signal('Customer');
   protected readonly titles = computed(() => ({
@@ -58,7 +51,7 @@ export class StockSellComponent extends FigureForm<StockSheet, Criteria> {
     const { date1, toDate } = stockDates(new Date());
     this.fromDateStr.set(formatDate(date1, this.dateFormat));
     this.toDateStr.set(formatDate(toDate, this.dateFormat));
-    // The title takes the place of the user's picture, which leads to his panel.
+    // The form's title needs the room of the user's picture in the page's header, which is hidden meanwhile.
     const pictures = document.querySelectorAll('#userImageHbId_initVeltouserInfo');
     const corner = [...pictures].findLast((one) => one.checkVisibility())?.closest<HTMLElement>('button');
     if (!corner) return;
@@ -80,7 +73,7 @@ export class StockSellComponent extends FigureForm<StockSheet, Criteria> {
 
   /** Dates as the server reads them; null for a text that is none. */
   private dates(): { from_date: string; to_date: string } | null {
-    if (this.dateInputs().some((field) => field.misread())) return null;
+    if (this.dateInputs().some((field) => field.invalidText())) return null;
     try {
       const [from, to] = [this.fromDateStr(), this.toDateStr()].map((text) => parseDate(text, this.dateFormat));
       return from! <= to! ? { from_date: String(from), to_date: String(to) } : null;
@@ -89,7 +82,7 @@ export class StockSellComponent extends FigureForm<StockSheet, Criteria> {
     }
   }
 
-  protected async openSuggest(fieldId: LookupId): Promise<void> {
+  async openSuggest(fieldId: LookupId): Promise<void> {
     const { pos_code, stan_code, prd_code, pos_code_descr, sp_name, sc_code: party } = this.criteria();
     const { from_date = '', to_date = '' } = this.dates() ?? {};
     const values = { pos_code, stan_code, prd_code, pos_code_descr, from_date, to_date, sp_name, sc_code: party };
@@ -121,38 +114,39 @@ export class StockSellComponent extends FigureForm<StockSheet, Criteria> {
     if (Object.values(missing).some(Boolean)) return;
     const dates = this.dates();
     if (!dates) return this.failure.set('Please enter two dates, the earlier one first.');
+    // The validation expects both dates within `to_date`.
     const data = JSON.stringify({ ...criteria, to_date: dates });
     await this.drawStockSellDetailForm({ ...criteria, ...dates }, () =>
       this.service.validate(stockObject, 'all_form_validation', data),
     );
   }
 
-  protected async openUnsaved(kept: Record<string, string>): Promise<void> {
-    await this.drawStockSellDetailForm({ ...noCriteria, from_date: '', to_date: '', ...kept });
+  async openUnsaved(criteria: Record<string, string>): Promise<void> {
+    await this.drawStockSellDetailForm({ ...noCriteria, from_date: '', to_date: '', ...criteria });
   }
 
   private async drawStockSellDetailForm(
-    asked: Criteria & { from_date: string; to_date: string },
+    gridCriteria: Criteria & { from_date: string; to_date: string },
     validate: () => Promise<void> = async () => {},
   ): Promise<void> {
-    const ask = async () => {
+    const loadGrid = async () => {
       await validate();
-      return this.service.getSellsStockData({ ...asked, force_save: 'N' });
+      return this.service.getSellsStockData(gridCriteria);
     };
-    await this.open(ask, (stock) => {
-      const { from_date, to_date, ...criteria } = asked;
+    await this.openGrid(loadGrid, (stock) => {
+      const { from_date, to_date, ...criteria } = gridCriteria;
       const days = [from_date, to_date].map((date) => formatDate(writtenDay(date), this.dateFormat));
       this.criteria.set(criteria);
       this.fromDateStr.set(days[0]!);
       this.toDateStr.set(days[1]!);
       const title = `${criteria.sp_name}, ${days.join(' to ')}`;
       const key = [criteria.pos_code, criteria.prd_code, criteria.sc_code, ...days].join('/');
-      this.sheet.open(key, { title, criteria: asked }, stock, false);
-      this.openCriteria = asked;
+      this.sheet.open(key, { title, criteria: gridCriteria }, stock, false);
+      this.openCriteria = gridCriteria;
     });
   }
 
-  protected override onCancel(): void {
+  override onCancel(): void {
     super.onCancel();
     // The last change may be the user's own by now, so it is loaded again. Without an answer none shows.
     this.chgDate.set('');
@@ -163,6 +157,6 @@ export class StockSellComponent extends FigureForm<StockSheet, Criteria> {
   }
 
   protected save(): void {
-    void this.send(this.openCriteria, 'save', 'The figures are saved.');
+    void this.saveFigures(this.openCriteria, 'save', 'The figures are saved.');
   }
 }

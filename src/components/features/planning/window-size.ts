@@ -14,7 +14,9 @@ export function followWindow() {
   const isBrowser = isBrowserPage();
   return {
     tableHeight: computed(() => {
-      const height = window().height - (isBrowser ? 198 : window().isLandscape ? 146 : 176);
+      // The height of all that stands above and below the grid.
+      const surroundings = isBrowser ? 198 : window().isLandscape ? 146 : 176;
+      const height = window().height - surroundings;
       // Some phones have a higher bar at the top of their screens.
       return `calc(${height}px + 45px - var(--header-height, 45px))`;
     }),

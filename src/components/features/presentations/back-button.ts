@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, input } from '@angular/core';
 import { mdiArrowLeft } from '@mdi/js';
 import { IconComponent } from '../../core/icon.ts';
 
-/** Looks like a way back. The screen that holds it hears the click. */
+/** A button with an arrow and the word "Back". The parent listens to its click. */
 @Component({
   selector: 'back-button',
   imports: [IconComponent],

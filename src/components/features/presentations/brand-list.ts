@@ -13,29 +13,20 @@ import {
   type OnInit,
   type TemplateRef,
 } from '@angular/core';
-import { mdiDragVertical, mdiPlay } from '@mdi/js';
+import { mdiDragVertical } from '@mdi/js';
 import { messageOf } from '../../../base/index.ts';
-import {
-  hasPages,
-  readOfferedBrands,
-  viewerServlet,
-  type FlowDocument,
-  type Presentation,
-  type PresentationFlow,
-} from '../../../contract/index.ts';
+import { hasPages, readOfferedBrands, type Presentation, type PresentationFlow } from '../../../contract/index.ts';
 import { IconComponent } from '../../core/icon.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { openOverlay, type OpenOverlay } from '../../core/open-overlay.ts';
-import { page } from '../../core/page.ts';
 import { PictureComponent } from '../../core/picture.ts';
-import { getSVGImage, previewOfType } from '../../dashboards/engine/pictures.ts';
+import { getSVGImage } from '../../dashboards/engine/pictures.ts';
 import { AlertDialogService } from '../../kit/alert-dialog.ts';
 import { choosePages } from '../content/choose-contents.ts';
 import { BackButtonComponent } from './back-button.ts';
 import {
   codeOf,
   createFlow,
-  deviceFileOf,
   filters,
   getSelectedJson,
   isFixed,
@@ -50,15 +41,10 @@ import {
   type Filter,
 } from './flow.ts';
 import { PresManagerService } from './pres-manager-service.ts';
-import { SelectableCardComponent } from './selectable-card.ts';
+import { PresentationPreviewComponent } from './preview.ts';
 
-const fixedBrand = 'Brand is important, cannot be deselected.';
-const fixedContent = 'Brand is important, content cannot be deselected.';
-
-/** The native shell's player, which lies over the page. */
-interface PlayerWindow {
-  plugins?: { PresentationPlayer?: { play(flow: [text: string]): void } };
-}
+const fixedBrandMessage = 'Brand is important, cannot be deselected.';
+const fixedContentMessage = 'Brand is important, content cannot be deselected.';
 
 /** The brands of a presentation in their order, each with the documents that are shown of it. */
 @Component({
@@ -72,10 +58,9 @@ interface PlayerWindow {
     IconComponent,
     MessageComponent,
     PictureComponent,
-    SelectableCardComponent,
   ],
   changeDetection: ChangeDetectionStrategy.OnPush,
-  styleUrls: ['./pages.css', './brand-list.css'],
+  styleUrls: ['./pages.css', './documents.css', './brand-list.css'],
   templateUrl: './brand-list.html',
 })
 export class BrandListComponent implements OnInit {
@@ -84,12 +69,11 @@ export class BrandListComponent implements OnInit {
   readonly onAbort = output<void>();
   readonly onDone = output<Presentation>();
 
-  private readonly service = inject(PresManagerService);
+  protected readonly service = inject(PresManagerService);
   private readonly alerts = inject(AlertDialogService);
   private readonly documentsView = viewChild.required<TemplateRef<unknown>>('documents');
-  private readonly editView = viewChild.required<TemplateRef<unknown>>('edit');
 
-  protected readonly icons = { handle: mdiDragVertical, play: mdiPlay };
+  protected readonly handle = mdiDragVertical;
   protected readonly star = getSVGImage('star.svg');
   protected readonly filters = filters;
   protected readonly isFixed = isFixed;
@@ -97,10 +81,10 @@ export class BrandListComponent implements OnInit {
   /** The whole list in the order in which the brands are presented. */
   private readonly allBrandList = signal<readonly Brand[]>([]);
   protected readonly selectedFilter = signal<Filter>('sel1');
-  /** A filter only hides brands. */
+  /** The brands that the filter shows. Hidden ones stay a part of the presentation. */
   protected readonly brands = computed(() => {
     const filter = filters.find(({ value }) => value === this.selectedFilter());
-    return this.allBrandList().filter(filter?.lets ?? (() => true));
+    return this.allBrandList().filter(filter?.matches ?? (() => true));
   });
   protected readonly isAllSelected = computed(() => {
     const free = this.allBrandList().filter((brand) => !isFixed(brand));
@@ -123,8 +107,6 @@ export class BrandListComponent implements OnInit {
 
   /** Documents that the user has left out of the preview, by brand and id. */
   private readonly leftOut = signal<ReadonlySet<string>>(new Set());
-  protected readonly selectedPresentation = computed(() => this.getSelectedPreviewJson());
-  private readonly broken = signal<ReadonlySet<string>>(new Set());
   private preview: OpenOverlay | null = null;
 
   constructor() {
@@ -152,7 +134,7 @@ export class BrandListComponent implements OnInit {
     });
   }
 
-  private change(code: string, change: (brand: Brand) => Brand): void {
+  private changeBrand(code: string, change: (brand: Brand) => Brand): void {
     this.isChanged.set(true);
     this.allBrandList.update((brands) => brands.map((brand) => (codeOf(brand) === code ? change(brand) : brand)));
   }
@@ -167,25 +149,25 @@ export class BrandListComponent implements OnInit {
 
   selectBrand(event: Event, brand: Brand): void {
     event.stopPropagation();
-    if (isFixed(brand)) return this.refuse(event, fixedBrand);
-    this.change(codeOf(brand), () => selectWhole(brand, !brand.selected));
+    if (isFixed(brand)) return this.rejectClick(event, fixedBrandMessage);
+    this.changeBrand(codeOf(brand), () => selectWhole(brand, !brand.selected));
   }
 
   selectBrandContent(event: Event, { docId, selected }: BrandContent, must_pitch: string): void {
-    if (isFixed({ must_pitch })) return this.refuse(event, fixedContent);
-    this.change(this.openCode(), (brand) => selectContent(brand, docId, !selected));
+    if (isFixed({ must_pitch })) return this.rejectClick(event, fixedContentMessage);
+    this.changeBrand(this.openCode(), (brand) => selectContent(brand, docId, !selected));
   }
 
   /** Selects the open brand with all its documents, or none of it. */
   selectContents(event: Event): void {
     const brand = this.selectedBrand();
     if (!brand) return;
-    if (isFixed(brand)) return this.refuse(event, fixedBrand);
-    this.change(codeOf(brand), () => selectWhole(brand, !brand.isAllselected));
+    if (isFixed(brand)) return this.rejectClick(event, fixedBrandMessage);
+    this.changeBrand(codeOf(brand), () => selectWhole(brand, !brand.isAllselected));
   }
 
-  /** Leaves a box as it was, and tells the user the reason. */
-  private refuse(event: Event, reason: string): void {
+  /** Leaves a tick box as it was, and shows the reason. */
+  private rejectClick(event: Event, reason: string): void {
     event.preventDefault();
     this.alerts.alert('Presentation', reason);
   }
@@ -198,18 +180,18 @@ export class BrandListComponent implements OnInit {
     this.isDragging.set(false);
     this.move(item.data, currentIndex);
   }
-  private move(brand: Brand, place: number): void {
-    const target = this.brands()[place];
+  private move(brand: Brand, targetIndex: number): void {
+    const target = this.brands()[targetIndex];
     if (!target || target === brand) return;
     this.isChanged.set(true);
     this.allBrandList.update((brands) => moveBrand(brands, brand, target));
   }
-  protected moveByKey(event: KeyboardEvent, brand: Brand, place: number): void {
-    const steps = { ArrowUp: -1, ArrowDown: 1 }[event.key];
-    if (!steps) return;
+  protected moveByKey(event: KeyboardEvent, brand: Brand, index: number): void {
+    const step = { ArrowUp: -1, ArrowDown: 1 }[event.key];
+    if (!step) return;
     event.preventDefault();
     const handle = event.target as HTMLElement;
-    this.move(brand, place + steps);
+    this.move(brand, index + step);
     // The handle loses the focus when its row is taken out of the page to be moved.
     setTimeout(() => handle.focus());
   }
@@ -225,22 +207,10 @@ export class BrandListComponent implements OnInit {
     const code = this.openCode();
     const { docId, docName, docPages = 0 } = content;
     const chosen = await choosePages({ docId: docId.trim(), docName, docPages }, readPageInfo(content));
-    if (chosen) this.change(code, (brand) => setPages(brand, docId, chosen));
+    if (chosen) this.changeBrand(code, (brand) => setPages(brand, docId, chosen));
   }
 
-  /** Address of a document's thumbnail. A picture is its own thumbnail. */
-  setImgUrl(docId: string, docType: string): string {
-    const type = docType.trim();
-    if (!/^(png|jpe?g)$/i.test(type)) return previewOfType(type);
-    const query = [`ACTION=GET_DOCUMENT&DOC_ID=${encodeURIComponent(docId)}`, `DOC_TYPE=${encodeURIComponent(type)}`];
-    const enterprise = encodeURIComponent(this.service.enterprise);
-    return `${page.getQVHostURL()}/tarvex/${viewerServlet}?${query.join('&')}&ENTERPRISE=${enterprise}`;
-  }
   protected readonly brokenPicture = getSVGImage('broken-image.svg');
-  protected isDummyImg = (docId: string): boolean => this.broken().has(docId);
-  protected brokenImage(docId: string): void {
-    this.broken.update((broken) => new Set(broken).add(docId));
-  }
 
   getSelectedJson(): PresentationFlow['PRES_FLOW'] {
     return getSelectedJson(this.allBrandList());
@@ -254,87 +224,23 @@ export class BrandListComponent implements OnInit {
     this.onDone.emit(this.getPresentation());
   }
 
-  protected keyOf = (brandCode: string, { DOC_ID }: FlowDocument): string => `${brandCode}_${DOC_ID}`;
-
-  /** The selection, with a mark at each document that the preview shows. Null when no document is selected. */
-  private getSelectedPreviewJson(): PresentationFlow['PRES_FLOW'] | null {
-    const BRANDS = this.getSelectedJson().BRANDS.map((brand) => ({
-      ...brand,
-      DOCS: brand.DOCS.map((document) => ({
-        ...document,
-        PAGE_SELECTED: !this.leftOut().has(this.keyOf(brand.BRAND_CODE, document)),
-      })),
-    }));
-    return BRANDS.some(({ DOCS }) => DOCS.length) ? { BRANDS } : null;
-  }
-  protected toggleInPreview(key: string): void {
-    this.leftOut.update((before) => {
-      const leftOut = new Set(before);
-      if (!leftOut.delete(key)) leftOut.add(key);
-      return leftOut;
-    });
-  }
-
   editPresentation(): void {
-    if (!this.selectedPresentation()) {
+    const selection = this.getSelectedJson();
+    if (!selection.BRANDS.some(({ DOCS }) => DOCS.length)) {
       this.alerts.alert('Presentation', 'No content selected');
       return;
     }
-    const size = this.isMobile() ? 'page' : 'box';
-    const overlay = openOverlay(this.editView(), { title: 'Preview', size, width: '720px' });
-    this.preview = overlay;
-    void overlay.closed.then(() => {
-      this.preview = null;
-      this.loading.set(false);
+    this.preview = openOverlay(PresentationPreviewComponent, {
+      title: 'Preview',
+      size: this.isMobile() ? 'page' : 'box',
+      width: '720px',
+      inputs: {
+        selection,
+        isMobile: this.isMobile(),
+        leftOut: this.leftOut,
+        pictureOf: (docId: string, docType: string) => this.service.setImgUrl(docId, docType),
+      },
+      outputs: { leftOutChange: (keys: ReadonlySet<string>) => this.leftOut.set(keys) },
     });
-  }
-
-  /** The flow for the player. Null when the player would show nothing. */
-  getPreviewJson(): PresentationFlow | null {
-    const BRANDS = (this.selectedPresentation()?.BRANDS ?? [])
-      .map((brand) => ({ ...brand, DOCS: brand.DOCS.filter(({ PAGE_SELECTED }) => PAGE_SELECTED) }))
-      .filter(({ DOCS }) => DOCS.length);
-    return BRANDS.length ? createFlow({ BRANDS }) : null;
-  }
-
-  /** Brings the documents to the device, and plays them there. */
-  previewPres(): void {
-    if (!this.isMobile()) {
-      this.alerts.alert('Presentation', 'No Preview Available for Browser');
-      return;
-    }
-    const flow = this.getPreviewJson();
-    if (!flow) {
-      this.alerts.alert('Presentation', 'No content selected');
-      return;
-    }
-    if (this.loading()) return;
-    this.loading.set(true);
-    const { preview } = this;
-    const documents = flow.PRES_FLOW.BRANDS.flatMap(({ DOCS }) => DOCS).map((document) => ({
-      DOC_ID: document.DOC_ID,
-      FILE_NAME: deviceFileOf({ docId: document.DOC_ID, docType: document.FILE_TYPE_ATTACH }),
-      DOC_TYPE: (document.DOC_TYPE_ATTACH ?? '').trim(),
-      title: document.DOC_NAME,
-      FILE_URL: '',
-    }));
-    // The download empties its list, so it gets a copy.
-    page.downloadInBatch([...documents], () => {
-      // The user has left the preview.
-      if (this.preview !== preview) return;
-      this.loading.set(false);
-      const missing = documents.filter(({ FILE_URL }) => !FILE_URL);
-      if (missing.length) {
-        const names = missing.map(({ title }) => title).join(', ');
-        this.alerts.alert('Presentation', `Not on this device yet, and the server cannot be reached: ${names}`);
-      }
-      if (missing.length < documents.length) this.playDocs(flow);
-    });
-  }
-
-  private playDocs(flow: PresentationFlow): void {
-    const player = (window as PlayerWindow).plugins?.PresentationPlayer;
-    if (player) player.play([JSON.stringify(flow)]);
-    else this.alerts.alert('Presentation', 'This device has no player of presentations.');
   }
 }

@@ -74,8 +74,8 @@ export function readStoredBrands(presDetail: string): FlowBrand[] {
 
 const isSameId = (one: string, other: string) => String(one).trim() === String(other).trim();
 
-/** Moves the rows that were stored to the front, in their stored order. */
-function sortStored<Row, Stored>(rows: Row[], stored: Stored[], isSame: (row: Row, entry: Stored) => boolean): Row[] {
+/** Returns the rows with the stored ones first, in their stored order. */
+function storedFirst<Row, Stored>(rows: Row[], stored: Stored[], isSame: (row: Row, entry: Stored) => boolean): Row[] {
   const first = stored.flatMap((entry) => rows.find((row) => isSame(row, entry)) ?? []);
   return [...new Set([...first, ...rows])];
 }
@@ -97,10 +97,10 @@ export function openSelection(offered: OfferedBrand[], presDetail: string): Bran
       const pageInfo = JSON.stringify({ ...info, selectedPages: (document.PAGE_INFO ?? info.selectedPages).trim() });
       return { ...content, pageInfo, selected: true };
     });
-    const sorted = sortStored(contents, documents, ({ docId }, { DOC_ID }) => isSameId(docId, DOC_ID));
+    const sorted = storedFirst(contents, documents, ({ docId }, { DOC_ID }) => isSameId(docId, DOC_ID));
     return withContents(brand, sorted, Boolean(entry) || isFixed(brand));
   });
-  return sortStored(marked, stored, ({ brand_code }, { BRAND_CODE }) => isSameId(brand_code, BRAND_CODE));
+  return storedFirst(marked, stored, ({ brand_code }, { BRAND_CODE }) => isSameId(brand_code, BRAND_CODE));
 }
 
 /** Name of a document's file on the device. Its own name may be that of another document, too. */
@@ -144,13 +144,13 @@ export function createFlow(PRES_FLOW: PresentationFlow['PRES_FLOW']): Presentati
 }
 
 export type Filter = 'sel1' | 'sel2' | 'sel3';
-export const filters: { value: Filter; text: string; lets: (brand: Brand) => boolean }[] = [
-  { value: 'sel1', text: 'All brands', lets: () => true },
-  { value: 'sel2', text: 'Selected', lets: ({ selected }) => selected },
-  { value: 'sel3', text: 'With documents', lets: ({ brandContents }) => brandContents.length > 0 },
+export const filters: { value: Filter; text: string; matches: (brand: Brand) => boolean }[] = [
+  { value: 'sel1', text: 'All brands', matches: () => true },
+  { value: 'sel2', text: 'Selected', matches: ({ selected }) => selected },
+  { value: 'sel3', text: 'With documents', matches: ({ brandContents }) => brandContents.length > 0 },
 ];
 
-/** Moves a brand to the place of another one, past those that a filter hides. */
+/** Moves a brand to the place of `target`. Brands between them that a filter hides are passed, too. */
 export function moveBrand(brands: readonly Brand[], moved: Brand, target: Brand): Brand[] {
   const [from, to] = [brands.indexOf(moved), brands.indexOf(target)];
   const others = brands.filter((brand) => brand !== moved);

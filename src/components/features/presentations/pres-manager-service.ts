@@ -5,6 +5,7 @@ import {
   blankPresentation,
   componentCopies,
   composedPresentationsPath,
+  viewerServlet,
   type OfferedBrands,
   type Presentation,
   type PresentationList,
@@ -12,6 +13,7 @@ import {
 } from '../../../contract/index.ts';
 import { page } from '../../core/page.ts';
 import { askForJson, isOutOfReach } from '../../core/server.ts';
+import { previewOfType } from '../../dashboards/engine/pictures.ts';
 
 /** A presentation that the server doesn't have yet. It lies on the device until then. */
 export interface WaitingPresentation {
@@ -26,10 +28,11 @@ const workName = 'PRESENTATIONS';
 const listCopy = 'PRESENTATION_LIST';
 const brandsCopy = (presId: string) => `PRESENTATION_BRANDS_${presId}`;
 
+/** Identifies a waiting presentation with its values: one that was changed since has another text. */
 const contentOf = ({ reference, presentation }: WaitingPresentation) => JSON.stringify([reference, presentation]);
 
 /** Throws when an answer with a good status reports a failure, in the server's words. */
-function check({ result, message }: { result?: string; message?: string }): void {
+function throwIfRefused({ result, message }: { result?: string; message?: string }): void {
   if (result !== 'success') throw new Error(message || 'The server has refused this. Please try again.');
 }
 
@@ -50,7 +53,7 @@ export class PresManagerService {
   ): Promise<Answer> {
     try {
       const answer = await askForJson<Answer>({ servlet: `${composedPresentationsPath}/${path}`, parameters });
-      check(answer);
+      throwIfRefused(answer);
       componentCopies.put(copyKey, JSON.stringify(answer));
       this.isCopy.set(false);
       return answer;
@@ -75,19 +78,20 @@ export class PresManagerService {
 
   createReference = (): string => String(getRandomNumber());
 
-  private changing = Promise.resolve();
+  /** Resolves when the last change has ended, whether it has succeeded or failed. */
+  private lastChange = Promise.resolve();
   /**
    * Changes the waiting presentations, one change after another. They are read anew, because another tab may have added
    * some.
    */
-  private change(change: (waiting: WaitingPresentation[]) => WaitingPresentation[]): Promise<void> {
-    const changed = this.changing.then(async () => {
+  private changeWaiting(change: (waiting: WaitingPresentation[]) => WaitingPresentation[]): Promise<void> {
+    const changed = this.lastChange.then(async () => {
       const waiting = change((await page.findWork<WaitingPresentation[]>(workName)) ?? []);
       if (waiting.length) await page.keepWork(workName, waiting);
       else await page.dropWork(workName);
       this.waiting.set(waiting);
     });
-    this.changing = changed.catch(() => {});
+    this.lastChange = changed.catch(() => {});
     return changed;
   }
 
@@ -95,11 +99,11 @@ export class PresManagerService {
   keep(entry: WaitingPresentation): Promise<void> {
     const isOther = ({ reference, presentation }: WaitingPresentation) =>
       reference !== entry.reference && (!presentation.presId || presentation.presId !== entry.presentation.presId);
-    return this.change((waiting) => [entry, ...waiting.filter(isOther)]);
+    return this.changeWaiting((waiting) => [entry, ...waiting.filter(isOther)]);
   }
 
   /** Sends all waiting presentations. A refused one keeps the reason, and does not hold up the others. */
-  async sendWaiting(saved: (presentation: Presentation) => void): Promise<void> {
+  async sendWaiting(onSaved: (presentation: Presentation) => void): Promise<void> {
     const tried = new Set<string>();
     const next = () => this.waiting().findLast((entry) => !tried.has(contentOf(entry)));
     for (let entry = next(); entry; entry = next()) {
@@ -110,19 +114,21 @@ export class PresManagerService {
         const accepted = await this.send(reference, presentation);
         this.copyBrands(presentation.presId, accepted.presId);
         // A presentation that was changed meanwhile goes on waiting.
-        await this.change((waiting) => waiting.filter((one) => contentOf(one) !== content));
-        saved(accepted);
+        await this.changeWaiting((waiting) => waiting.filter((one) => contentOf(one) !== content));
+        onSaved(accepted);
       } catch (error) {
         if (isOutOfReach(error)) return;
         const fault = messageOf(error);
-        await this.change((waiting) => waiting.map((one) => (contentOf(one) === content ? { ...one, fault } : one)));
+        await this.changeWaiting((waiting) =>
+          waiting.map((one) => (contentOf(one) === content ? { ...one, fault } : one)),
+        );
       }
     }
   }
   private async send(reference: string, json: Presentation): Promise<Presentation> {
     const servlet = `${composedPresentationsPath}/save`;
     const answer = await askForJson<SavedPresentation>({ servlet, json, reference });
-    check(answer);
+    throwIfRefused(answer);
     if (!answer.presentation) throw new Error('The answer of the server cannot be read. Please try again.');
     return answer.presentation;
   }
@@ -134,5 +140,14 @@ export class PresManagerService {
   private copyBrands(from: string, to: string): void {
     const copy = from === to ? null : componentCopies.get(brandsCopy(from));
     if (copy) componentCopies.put(brandsCopy(to), copy);
+  }
+
+  /** Address of a document's thumbnail. A picture is its own thumbnail. */
+  setImgUrl(docId: string, docType: string): string {
+    const type = docType.trim();
+    if (!/^(png|jpe?g)$/i.test(type)) return previewOfType(type);
+    const query = [`ACTION=GET_DOCUMENT&DOC_ID=${encodeURIComponent(docId)}`, `DOC_TYPE=${encodeURIComponent(type)}`];
+    const enterprise = encodeURIComponent(this.enterprise);
+    return `${page.getQVHostURL()}/tarvex/${viewerServlet}?${query.join('&')}&ENTERPRISE=${enterprise}`;
   }
 }

@@ -23,7 +23,7 @@ const chipOf = ({ value, display }: Audience): SuggestItem => ({
   image: '',
 });
 
-/** The particulars of a presentation. */
+/** The form of a presentation: its description, purpose, audience, note and period. */
 @Component({
   selector: 'presentation-form',
   imports: [BackButtonComponent, QVAutosuggestComponent, QVDateInputComponent],
@@ -65,7 +65,7 @@ export class PresentationFormComponent {
     const typed = this.element.querySelector<HTMLInputElement>('qv-autosuggest input')?.value.trim();
     if (typed) return `Please choose the customer that "${typed}" stands for.`;
     // The field of the date shows its own error.
-    if (this.dates().some((date) => date.misread())) return 'Please correct the date.';
+    if (this.dates().some((date) => date.invalidText())) return 'Please correct the date.';
     const [from, to] = [presFromDate, presToDate].map((day) => day && parseDate(day, applDateFormat()).getTime());
     return from && to && from > to ? 'The presentation ends before it begins.' : '';
   }

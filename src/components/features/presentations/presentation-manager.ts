@@ -13,10 +13,10 @@ import {
 } from '@angular/core';
 import { messageOf, plainAlert } from '../../../base/index.ts';
 import type { PluginConfig, Presentation } from '../../../contract/index.ts';
+import { KeptWork } from '../../core/kept-work.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { page } from '../../core/page.ts';
 import { compDataOf, type PluginComponent } from '../../core/plugin-host.ts';
-import { KeptWork } from '../extraction/kept-work.ts';
 import { BrandListComponent } from './brand-list.ts';
 import { PresManagerService } from './pres-manager-service.ts';
 import { PresentationFormComponent } from './presentation-form.ts';
@@ -97,10 +97,8 @@ export class PresentationManagerComponent implements PluginComponent, OnInit {
   private readonly hasChanges = signal(false);
   /** Reference of the opened presentation's save. */
   private reference = '';
-  /** The opened presentation as it is entered so far. It comes back when the app was killed. */
+  /** The opened presentation with the user's changes, on the device. It opens again after the app was killed. */
   private readonly draft = new KeptWork<{ reference: string; presentation: Presentation }>('PRESENTATION_DRAFT');
-
-  private isDraftFound = false;
 
   private readonly form = viewChild(PresentationFormComponent);
   private readonly brandList = viewChild(BrandListComponent);
@@ -121,11 +119,11 @@ export class PresentationManagerComponent implements PluginComponent, OnInit {
   });
 
   constructor() {
-    const online = () => this.currentPage() === 'presList' && void this.load();
-    window.addEventListener('online', online);
+    const reload = () => this.currentPage() === 'presList' && void this.load();
+    window.addEventListener('online', reload);
     inject(DestroyRef).onDestroy(() => {
-      window.removeEventListener('online', online);
-      if (this.isDraftFound) this.draft.end();
+      window.removeEventListener('online', reload);
+      this.draft.end();
     });
     effect(() => {
       const presentation = this.entered();
@@ -136,7 +134,6 @@ export class PresentationManagerComponent implements PluginComponent, OnInit {
   ngOnInit(): void {
     this.service.enterprise = String(compDataOf(this.pluginMetadata()).ENTERPRISE ?? '').trim();
     void this.draft.find().then((draft) => {
-      this.isDraftFound = true;
       if (draft) this.openDraft(draft.presentation, draft.reference);
       return this.load();
     });
@@ -188,22 +185,23 @@ export class PresentationManagerComponent implements PluginComponent, OnInit {
   }
 
   protected openBrands(presentation: Presentation): void {
-    this.hand(presentation);
+    this.updateSelected(presentation);
     this.currentPage.set('brandList');
   }
   /** Goes back to the form, and keeps the selection of brands. */
   protected onBrandListAbort(): void {
     const brands = this.brandList();
-    if (brands?.isChanged()) this.hand(brands.getPresentation());
+    if (brands?.isChanged()) this.updateSelected(brands.getPresentation());
     this.currentPage.set('presForm');
   }
-  private hand(presentation: Presentation): void {
+  /** Takes over the opened presentation from a page of the wizard that the user leaves. */
+  private updateSelected(presentation: Presentation): void {
     if (presentation !== this.selectedPres()) this.hasChanges.set(true);
     this.selectedPres.set(presentation);
   }
 
   protected async onDone(presentation: Presentation): Promise<void> {
-    this.hand(presentation);
+    this.updateSelected(presentation);
     try {
       await this.service.keep({ reference: this.reference, presentation });
     } catch (error) {

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
 import { offeredBrands } from '../../../../server/company/composed-presentations.ts';
-import { exportToWindow } from '../../../base/index.ts';
+import { exportToWindow, VeltoGlobal } from '../../../base/index.ts';
 import type { OfferedBrand, OfferedContent, PresentationFlow } from '../../../contract/index.ts';
 import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
 import { ConfigMap } from '../../core/plugin-config.ts';
@@ -98,9 +98,7 @@ test('a new presentation is composed, waits for the server, and is the same when
   // The app is killed, and starts again.
   const draft = () => pageFunctions.findWork<{ presentation: object }>('PRESENTATION_DRAFT');
   await expect.poll(async () => JSON.stringify(await draft())).toContain('Linden Tea');
-  const killed = await draft();
-  await open();
-  await pageFunctions.keepWork('PRESENTATION_DRAFT', killed);
+  VeltoGlobal.getInstance().setSignedIn(false);
   await open();
   await expect.element(page.getByLabelText('Description')).toHaveValue('Tea for two');
   await press('Next');

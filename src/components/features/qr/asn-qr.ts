@@ -12,8 +12,9 @@ import {
   type OnInit,
 } from '@angular/core';
 import { MatButtonModule } from '@angular/material/button';
-import { getRandomNumber, messageOf } from '../../../base/index.ts';
+import { getRandomNumber } from '../../../base/index.ts';
 import type { DashboardRow, PluginConfig, ShippingCode, ShippingCodes } from '../../../contract/index.ts';
+import { Attempt } from '../../core/attempt.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { compDataOf, type PluginComponent } from '../../core/plugin-host.ts';
 import { textIn } from '../../dashboards/engine/rows.ts';
@@ -34,7 +35,7 @@ import { WMSService } from './wms-service.ts';
           Shipping notice
           <input #number class="qv-field" required [value]="asnNo()" />
         </label>
-        <button type="submit" class="qv-main-button" [disabled]="isBusy()">Show codes</button>
+        <button type="submit" class="qv-main-button" [disabled]="loading.isRunning()">Show codes</button>
       </form>
     }
     @if (reGenerateAsn()) {
@@ -49,11 +50,11 @@ import { WMSService } from './wms-service.ts';
           </select>
         </label>
         <p>Codes that were printed before will no longer be valid.</p>
-        <button type="submit" class="qv-main-button" [disabled]="isBusy()">Make new codes</button>
+        <button type="submit" class="qv-main-button" [disabled]="loading.isRunning()">Make new codes</button>
         <button matButton type="button" (click)="reGenerateAsn.set(false)">Cancel</button>
       </form>
     }
-    <qv-message [loading]="isBusy()" [failure]="fault()" />
+    <qv-message [loading]="loading.isRunning()" [failure]="loading.failure()" />
     @if (showQrCode()) {
       <div #area id="area-to-print" class="qv-asn-codes">
         @for (code of jsonData(); track code.line) {
@@ -62,7 +63,7 @@ import { WMSService } from './wms-service.ts';
               [data]="code.data"
               [size]="160"
               [name]="'QR code of line ' + code.line"
-              (failed)="fault.set($event)"
+              (failed)="loading.failure.set($event)"
             />
             <figcaption>
               <b>{{ asnNo() }} / {{ code.line }}</b>
@@ -75,7 +76,12 @@ import { WMSService } from './wms-service.ts';
     }
     @if (generateAsn()) {
       <div class="qv-asn-buttons">
-        <button type="button" class="qv-main-button" [disabled]="!showQrCode() || isBusy()" (click)="regenerate()">
+        <button
+          type="button"
+          class="qv-main-button"
+          [disabled]="!showQrCode() || loading.isRunning()"
+          (click)="regenerate()"
+        >
           Regenerate
         </button>
         @if (canPrint && showQrCode()) {
@@ -94,8 +100,7 @@ export class AsnQrComponent implements OnInit, PluginComponent {
   protected readonly jsonData = signal<ShippingCode[]>([]);
   protected readonly showQrCode = computed(() => this.jsonData().length > 0);
   protected readonly asnNo = signal('');
-  protected readonly isBusy = signal(false);
-  protected readonly fault = signal('');
+  protected readonly loading = new Attempt();
   protected readonly canPrint = canPrint();
   private readonly area = viewChild<ElementRef<HTMLElement>>('area');
   private readonly line = viewChild<ElementRef<HTMLElement>>('line');
@@ -113,15 +118,15 @@ export class AsnQrComponent implements OnInit, PluginComponent {
     if (this.asnNo()) void this.generate(this.asnNo());
   }
 
-  /** Shows the codes that a notice has. */
+  /** Loads and shows the codes of a notice. */
   protected async generate(asnNo: string): Promise<void> {
-    const wanted = asnNo.trim();
-    if (!wanted) return;
+    const enteredNo = asnNo.trim();
+    if (!enteredNo) return;
     this.reGenerateAsn.set(false);
-    // The codes of one notice are never taken for those of another.
-    if (wanted !== this.asnNo()) this.jsonData.set([]);
-    this.asnNo.set(wanted);
-    await this.take(() => this.service.getQRData(wanted));
+    // While the new codes load, those of the other notice must not show under its number.
+    if (enteredNo !== this.asnNo()) this.jsonData.set([]);
+    this.asnNo.set(enteredNo);
+    await this.loadCodes(() => this.service.getQRData(enteredNo));
   }
 
   /** Opens the form that asks for the lines that need new codes. */
@@ -131,26 +136,18 @@ export class AsnQrComponent implements OnInit, PluginComponent {
   }
 
   protected async makeNew(line: string): Promise<void> {
-    const isDone = await this.take(() => this.service.regenrateQrData(this.asnNo(), line, this.reference));
+    const isDone = await this.loadCodes(() => this.service.regenrateQrData(this.asnNo(), line, this.reference));
     if (isDone) this.reGenerateAsn.set(false);
   }
 
-  private async take(ask: () => Promise<ShippingCodes>): Promise<boolean> {
-    if (this.isBusy()) return false;
-    this.isBusy.set(true);
-    this.fault.set('');
-    try {
+  private async loadCodes(ask: () => Promise<ShippingCodes>): Promise<boolean> {
+    const isDone = await this.loading.run(async () => {
       const { result, error, codes = [] } = await ask();
       if (result !== 'success') throw new Error(error || 'The server has sent no codes. Please try again.');
       this.jsonData.set(codes);
-      if (!codes.length) this.fault.set('This shipping notice has no lines.');
-      return true;
-    } catch (error) {
-      this.fault.set(messageOf(error));
-      return false;
-    } finally {
-      this.isBusy.set(false);
-    }
+    });
+    if (isDone && !this.jsonData().length) this.loading.failure.set('This shipping notice has no lines.');
+    return isDone;
   }
 
   protected print(): void {

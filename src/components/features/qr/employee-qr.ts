@@ -16,12 +16,12 @@ import type { PluginComponent } from '../../core/plugin-host.ts';
 import { canPrint, printArea } from './print.ts';
 import { QrCodeComponent } from './qr-code.ts';
 
-/** Seconds for which a payload holds. */
+/** Seconds for which a code is valid. */
 const validFor = 600;
 
 /**
- * Shows the signed-in employee's QR code with a countdown. The clock tells its age, not the number of ticks: a phone
- * that has slept never shows an expired one.
+ * Shows the signed-in employee's QR code with a countdown. The age of the code is measured by the clock, as the timer
+ * stops while a phone sleeps: an expired code is replaced at once.
  */
 @Component({
   selector: 'employee-qr',
@@ -73,25 +73,25 @@ export class EmployeeQrComponent implements OnInit, PluginComponent {
   protected readonly secLeft = computed(() => this.secondsLeft() % 60);
   protected readonly canPrint = canPrint();
   protected readonly print = printArea;
-  private takenAt = 0;
+  private createdAt = 0;
 
   constructor() {
     // Checks the code as soon as the page shows again, without waiting for the timer.
-    const look = () => this.tick();
-    document.addEventListener('visibilitychange', look);
-    const subscription = setInterval(look, 1000);
+    const checkAge = () => this.tick();
+    document.addEventListener('visibilitychange', checkAge);
+    const subscription = setInterval(checkAge, 1000);
     inject(DestroyRef).onDestroy(() => {
       clearInterval(subscription);
-      document.removeEventListener('visibilitychange', look);
+      document.removeEventListener('visibilitychange', checkAge);
     });
   }
   ngOnInit(): void {
     this.show();
   }
 
-  /** Takes a new payload from the page. */
+  /** Shows a new code, whose text comes from the page. */
   protected show(): void {
-    this.takenAt = Date.now();
+    this.createdAt = Date.now();
     this.secondsLeft.set(validFor - 1);
     try {
       const { getEncodedQr } = window as { getEncodedQr?: () => string };
@@ -107,8 +107,8 @@ export class EmployeeQrComponent implements OnInit, PluginComponent {
 
   private tick(): void {
     if (!this.showQrCode()) return;
-    const seconds = Math.floor((Date.now() - this.takenAt) / 1000);
-    // A clock that was set back tells nothing of the code's age.
+    const seconds = Math.floor((Date.now() - this.createdAt) / 1000);
+    // After the clock was set back, the age of the code is not known.
     if (seconds < 0 || seconds >= validFor) this.show();
     else this.secondsLeft.set(validFor - 1 - seconds);
   }

@@ -5,7 +5,7 @@ import { messageOf } from '../../../base/index.ts';
 /** Dots of the picture for each pixel of its size, so that it is sharp on every screen and on paper. */
 const sharpness = 4;
 
-/** Draws a text as a QR code. The code of an earlier text goes at once. */
+/** Draws a text as a QR code. When the text changes, the earlier code disappears at once. */
 @Component({
   selector: 'qv-qr-code',
   changeDetection: ChangeDetectionStrategy.OnPush,

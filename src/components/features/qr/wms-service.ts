@@ -19,8 +19,8 @@ export class WMSService {
   getQRData(asnNo: string): Promise<ShippingCodes> {
     return this.ask(`${shippingCodesPath}?asnNo=${encodeURIComponent(asnNo)}`);
   }
-  regenrateQrData(first: string, second: string, third: string): Promise<ShippingCodes> {
-    return this.ask([newShippingCodesPath, ...[first, second, third].map(encodeURIComponent)].join('/'));
+  regenrateQrData(asnNo: string, line: string, reference: string): Promise<ShippingCodes> {
+    return this.ask([newShippingCodesPath, ...[asnNo, line, reference].map(encodeURIComponent)].join('/'));
   }
 
   private ask(path: string): Promise<ShippingCodes> {

@@ -9,8 +9,8 @@ export interface CardLine {
   /** Text at the left; it has a row of its own where nothing stands at the right. */
   left?: Read;
   right?: Read;
-  /** Not empty when the right text has no emphasis. */
-  isPlain?: Read;
+  /** Whether the right text has no emphasis. */
+  isPlain?: (record: DashboardRow) => boolean;
   /** Column with the path of a picture, which stands at the right. */
   picture?: string;
   /** True for a line that is left out when it is empty. */
@@ -18,26 +18,31 @@ export interface CardLine {
   isWarning?: boolean;
 }
 
+/** Reads the text of a column. */
 export const column =
   (name: string): Read =>
   (record) =>
     textIn(record, name).trim();
 
+/** Reads a column of codes, and returns the text that a code stands for. */
 const codes =
   (name: string, texts: Record<string, string>): Read =>
   (record) =>
     texts[textIn(record, name).trim()] ?? textIn(record, name);
 
+/** Reads an amount, with the record's currency. */
 const amount =
   (name: string): Read =>
   (record) =>
     textIn(record, name) && [textIn(record, name), textIn(record, 'CURR_CODE')].filter(Boolean).join(' ');
 
+/** A line with its label at the left and its value at the right. */
 export const value = (label: string, read: string | Read): CardLine => ({
   label,
   right: typeof read === 'string' ? column(read) : read,
 });
-const wide = (label: string, name: string): CardLine => ({ label, left: column(name) });
+/** A line with its value below the label, where a long text has room. */
+const valueBelow = (label: string, name: string): CardLine => ({ label, left: column(name) });
 
 const address = (...names: string[]): CardLine[] => names.map((name) => ({ isOptional: true, left: column(name) }));
 
@@ -60,6 +65,7 @@ const telephones: Read = (record) => {
 };
 const rankOf = column('RANK');
 
+/** Lines of each card, by the kind of its record. */
 export const cards: Record<MasterRecordKind, CardLine[]> = {
   customer: [
     {
@@ -71,7 +77,7 @@ export const cards: Record<MasterRecordKind, CardLine[]> = {
     {
       left: column('CONTACT_NAME'),
       right: (record) => `RANK # ${rankOf(record) || '---'}`,
-      isPlain: (record) => (rankOf(record) ? '' : 'plain'),
+      isPlain: (record) => !rankOf(record),
     },
     value('Tax registration', 'GST_TAX_REG'),
     value('Contact', 'CONTACT'),
@@ -79,8 +85,8 @@ export const cards: Record<MasterRecordKind, CardLine[]> = {
     value('Orders until today', 'TOTAL_ORDER_TILL_DATE'),
     value('Paid', amount('PAY_AMOUNT')),
     value('Open orders', 'OPENORDERS'),
-    wide('Credit term', 'CRTERM_DESC'),
-    wide('Delivery term', 'DLVTERM_DESC'),
+    valueBelow('Credit term', 'CRTERM_DESC'),
+    valueBelow('Delivery term', 'DLVTERM_DESC'),
     value('Sales person', 'SP_NAME'),
     value('E-mail of the sales person', 'SALES_EMAIL'),
     value('Due until today', amount('DUE_AMOUNT_TILL_DATE')),
@@ -95,8 +101,8 @@ export const cards: Record<MasterRecordKind, CardLine[]> = {
     value('E-mail', 'EMAIL_ADDR'),
     value('PAN', 'PAN_NO'),
     value('Station', 'STATION_DESCR'),
-    wide('Credit term', 'CR_TERM_DESCR'),
-    wide('Delivery term', 'DLV_TERM_DESCR'),
+    valueBelow('Credit term', 'CR_TERM_DESCR'),
+    valueBelow('Delivery term', 'DLV_TERM_DESCR'),
   ],
   'strg-customer': [
     { left: column('SC_CODE') },

@@ -8,15 +8,15 @@ import {
   signal,
   type OnInit,
 } from '@angular/core';
-import { messageOf } from '../../../base/index.ts';
 import type { DashboardRow, MasterRecordKind, PluginConfig } from '../../../contract/index.ts';
+import { Attempt } from '../../core/attempt.ts';
 import { MessageComponent } from '../../core/message.ts';
 import type { PluginComponent } from '../../core/plugin-host.ts';
 import { CardDataService, kindOf } from './card-service.ts';
 import { CardTableComponent } from './card-table.ts';
 import { cards } from './cards.ts';
 
-/** A master record to read. The component's name tells its kind: "customer-details". */
+/** Shows a master record. The component's name tells the kind of record: "customer-details". */
 @Component({
   selector: 'qv-record-card',
   imports: [CardTableComponent, MessageComponent],
@@ -33,8 +33,8 @@ import { cards } from './cards.ts';
       <qv-card-table [lines]="lines()" [record]="record" />
     } @else {
       <qv-message
-        [loading]="isLoading()"
-        [failure]="failure()"
+        [loading]="loading.isRunning()"
+        [failure]="loading.failure()"
         [empty]="records() === null ? 'No record was chosen' : 'No data found'"
         (retry)="load()"
       />
@@ -44,15 +44,14 @@ import { cards } from './cards.ts';
 export class RecordCardComponent implements PluginComponent, OnInit {
   readonly pluginMetadata = input.required<PluginConfig>();
   readonly selected = output<unknown>();
-  /** Code of a party, which goes before the key of the metadata. */
+  /** Code of a party, in place of the key in the metadata. */
   readonly sunCode = input<string | null>(null);
   /** Kind of the record, when another card shows this one. */
   readonly kind = input<MasterRecordKind>();
 
-  /** Undefined until the answer has come, null without a key. */
+  /** Records of the answer: undefined until it has come, null if no key was given. */
   protected readonly records = signal<DashboardRow[] | null | undefined>(undefined);
-  protected readonly isLoading = signal(false);
-  protected readonly failure = signal('');
+  protected readonly loading = new Attempt();
   private readonly ownKind = computed(() => this.kind() ?? kindOf(this.pluginMetadata()));
   protected readonly lines = computed(() => cards[this.ownKind()!]);
   private readonly service = inject(CardDataService);
@@ -65,13 +64,6 @@ export class RecordCardComponent implements PluginComponent, OnInit {
     const kind = this.ownKind();
     const fieldValue = this.sunCode() || this.service.getFieldValue(this.pluginMetadata());
     if (!kind || !fieldValue) return this.records.set(null);
-    this.isLoading.set(true);
-    this.failure.set('');
-    try {
-      this.records.set(await this.service.getDataByColumn(kind, fieldValue));
-    } catch (error) {
-      this.failure.set(messageOf(error));
-    }
-    this.isLoading.set(false);
+    await this.loading.run(async () => this.records.set(await this.service.getDataByColumn(kind, fieldValue)));
   }
 }

@@ -22,7 +22,7 @@ afterEach(() => suite.stop());
 const openedFor = (componentName: string, feedData?: DashboardRow, rest: object = {}) => ({
   pluginMetadata: new ConfigMap([['compData', { componentName, feedData, ...rest }]]),
 });
-const asked = () => suite.requests.filter(({ url }) => url.includes('masterRecord'));
+const cardRequests = () => suite.requests.filter(({ url }) => url.includes('masterRecord'));
 
 const read = (kind: keyof typeof cards, label: string, record: DashboardRow) =>
   cards[kind].find((line) => line.label === label)!.right!(record);
@@ -55,10 +55,10 @@ test('a customer card shows the record that its row names; a failure can be trie
 test('a card without a key asks for nothing, and one without a record says so', async () => {
   await show(RecordCardComponent, openedFor('site-details'));
   await expect.element(page.getByText('No record was chosen')).toBeVisible();
-  expect(asked()).toEqual([]);
+  expect(cardRequests()).toEqual([]);
   await show(RecordCardComponent, openedFor('site-details', { SITE_CODE: 'S9' }));
   await expect.element(page.getByText('No data found')).toBeVisible();
-  expect(asked()).toHaveLength(1);
+  expect(cardRequests()).toHaveLength(1);
 });
 
 test('a party has the card of its type, for its own code', async () => {
@@ -67,7 +67,7 @@ test('a party has the card of its type, for its own code', async () => {
   await show(SundryDetailsComponent, party('s'));
   await expect.element(page.getByText('HM4410')).toBeVisible();
   const element = await show(SundryDetailsComponent, party('X'));
-  expect([element.textContent.trim(), asked().length]).toEqual(['', 1]);
+  expect([element.textContent.trim(), cardRequests().length]).toEqual(['', 1]);
 });
 
 test('a terminal card shows what its opener has told', async () => {

@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, input, model, output } from '@angular/core';
 import { mdiPencil } from '@mdi/js';
-import { asks, type FilterCondition } from '../../../contract/index.ts';
+import { isPrompt, type FilterCondition } from '../../../contract/index.ts';
 import { IconComponent } from '../../core/icon.ts';
 import { findColumn, labelOf, type FilterColumn, type SearchFilter } from './filters.ts';
 import { SearchValueComponent } from './value-field.ts';
@@ -18,18 +18,23 @@ interface Prompt {
   changeDetection: ChangeDetectionStrategy.OnPush,
   styleUrl: './add-filter.css',
   template: `
-    @for (filter of filters(); track filter.id; let at = $index) {
+    @for (filter of filters(); track filter.id; let filterIndex = $index) {
       <div class="qv-filter">
         <div class="qv-filter-head" (dblclick)="onDoubleClick(filter)">
           <label>
-            <input #tick type="checkbox" [checked]="filter.isTicked" (change)="CheckBoxStatus(tick.checked, at)" />
+            <input
+              #tick
+              type="checkbox"
+              [checked]="filter.isTicked"
+              (change)="CheckBoxStatus(tick.checked, filterIndex)"
+            />
             <span>
               @for (label of labelsOf(filter); track $index) {
                 <span class="qv-filter-label">{{ label }}</span>
               }
             </span>
           </label>
-          @if (filter.saved === undefined) {
+          @if (filter.savedExpression === undefined) {
             <button
               type="button"
               class="qv-icon-button"
@@ -48,7 +53,7 @@ interface Prompt {
             [label]="prompt.label"
             [dateFormat]="dateFormat()"
             [value]="filter.answers[$index] ?? ''"
-            (changed)="answer($event, at, $index)"
+            (changed)="answer($event, filterIndex, $index)"
           />
         }
       </div>
@@ -67,8 +72,8 @@ export class AddFilterComponent {
    * Labels of a filter: the name of a permanent one, else its conditions. A "?" at the end of a name only says that the
    * filter asks for values.
    */
-  protected labelsOf({ saved, name, conditions }: SearchFilter): string[] {
-    if (saved !== undefined) return [name.replace(/\?$/, '')];
+  protected labelsOf({ savedExpression, name, conditions }: SearchFilter): string[] {
+    if (savedExpression !== undefined) return [name.replace(/\?$/, '')];
     return conditions.map((condition) => labelOf(condition, this.colInfoNodeList()));
   }
 
@@ -76,27 +81,29 @@ export class AddFilterComponent {
     return conditions.flatMap((condition) => {
       const column = findColumn(this.colInfoNodeList(), condition.column);
       return condition.values.flatMap((value, end) => {
-        const place = condition.operator === 'BETWEEN' ? ['from', 'to'][end] : condition.operator;
-        return asks(value) ? { column, condition, label: `${column.displayName} ${place}` } : [];
+        const suffix = condition.operator === 'BETWEEN' ? ['from', 'to'][end] : condition.operator;
+        return isPrompt(value) ? { column, condition, label: `${column.displayName} ${suffix}` } : [];
       });
     });
   }
 
-  private change(at: number, changes: Partial<SearchFilter>): void {
-    this.filters.update((filters) => filters.map((one, index) => (index === at ? { ...one, ...changes } : one)));
+  private change(filterIndex: number, changes: Partial<SearchFilter>): void {
+    this.filters.update((filters) =>
+      filters.map((one, index) => (index === filterIndex ? { ...one, ...changes } : one)),
+    );
   }
 
-  protected CheckBoxStatus(isTicked: boolean, at: number): void {
-    this.change(at, { isTicked });
+  protected CheckBoxStatus(isTicked: boolean, filterIndex: number): void {
+    this.change(filterIndex, { isTicked });
   }
 
-  /** Takes an entered value, and ticks the filter while it has any value. */
-  protected answer(text: string, at: number, place: number): void {
-    const answers = this.filters()[at]!.answers.map((one, index) => (index === place ? text : one));
-    this.change(at, { answers, isTicked: answers.some((one) => one.trim()) });
+  /** Stores a value that the user has entered for a filter. The filter is ticked while it has any value. */
+  protected answer(text: string, filterIndex: number, answerIndex: number): void {
+    const answers = this.filters()[filterIndex]!.answers.map((one, index) => (index === answerIndex ? text : one));
+    this.change(filterIndex, { answers, isTicked: answers.some((one) => one.trim()) });
   }
 
   protected onDoubleClick(filter: SearchFilter): void {
-    if (filter.saved === undefined) this.edit.emit(filter);
+    if (filter.savedExpression === undefined) this.edit.emit(filter);
   }
 }

@@ -1,10 +1,11 @@
 import { ChangeDetectionStrategy, Component, computed, input, output, signal, type OnInit } from '@angular/core';
 import { mdiClose } from '@mdi/js';
 import { messageOf } from '../../../base/index.ts';
-import { asks, filterOperators, type FilterCondition, type FilterOperator } from '../../../contract/index.ts';
+import { isPrompt, filterOperators, type FilterCondition, type FilterOperator } from '../../../contract/index.ts';
 import { IconComponent } from '../../core/icon.ts';
 import {
   offeredColumns,
+  promptValuesOf,
   readFilterRecord,
   readValues,
   writeFilterRecord,
@@ -19,14 +20,15 @@ interface Row {
   id: number;
   column: FilterColumn | null;
   operator: FilterOperator | '';
-  asks: boolean;
+  /** True when the user is asked for the value each time he ticks the filter. */
+  isAsking: boolean;
   /** Both ends of a BETWEEN, else one text. */
   texts: readonly string[];
   joint: FilterCondition['joint'];
 }
 
-let rows = 0;
-const blankRow = (): Row => ({ id: ++rows, column: null, operator: '', asks: false, texts: [''], joint: '' });
+let lastRowId = 0;
+const blankRow = (): Row => ({ id: ++lastRowId, column: null, operator: '', isAsking: false, texts: [''], joint: '' });
 
 const noColumn = 'No Filter Expression Is Created !';
 const noOperator = 'Please ! Select Appropriate Operator(s) From The Operators List.';
@@ -59,10 +61,10 @@ export class CustomFilterComponent implements OnInit {
     if (!record) return;
     this.rows.set(
       readFilterRecord(record, this.colInfoNodeList()).map(({ column, operator, values, joint }) => ({
-        ...{ id: ++rows, operator, joint },
+        ...{ id: ++lastRowId, operator, joint },
         column: this.fields().find(({ physicalName }) => physicalName === column) ?? null,
-        asks: values.some(asks),
-        texts: values.some(asks) ? values.map(() => '') : operator === 'IN' ? [values.join()] : values,
+        isAsking: values.some(isPrompt),
+        texts: values.some(isPrompt) ? values.map(() => '') : operator === 'IN' ? [values.join()] : values,
       })),
     );
   }
@@ -81,12 +83,15 @@ export class CustomFilterComponent implements OnInit {
     const operator = filterOperators.find((one) => one === text) ?? '';
     const isPair = operator === 'BETWEEN';
     // The new operator may need another kind of field, which cannot take the entered value.
-    const isOther = isPair !== (row.operator === 'BETWEEN') || (operator === 'IN') !== (row.operator === 'IN');
-    this.change(row, { operator, ...(isOther && { texts: isPair ? ['', ''] : [''] }) });
+    const needsOtherField = isPair !== (row.operator === 'BETWEEN') || (operator === 'IN') !== (row.operator === 'IN');
+    this.change(row, { operator, ...(needsOtherField && { texts: isPair ? ['', ''] : [''] }) });
   }
 
-  /** The fields of a condition's value. Another column or operator may need another kind of field. */
-  protected endsOf({ column, operator, asks: isAsking, texts }: Row) {
+  /**
+   * The fields for the values of a condition. Their keys change with the column and the operator, so that each gets its
+   * own kind of field.
+   */
+  protected endsOf({ column, operator, isAsking, texts }: Row) {
     if (!column || !operator || isAsking) return [];
     return texts.map((text, at) => {
       const label = texts.length > 1 ? ['From', 'To'][at]! : 'Value';
@@ -120,12 +125,11 @@ export class CustomFilterComponent implements OnInit {
     });
   }
 
-  /** Throws, in words for the user, when something is missing. */
-  private conditionOf({ column, operator, asks: isAsking, texts, joint }: Row): FilterCondition {
+  /** Makes a condition of an entered row. Throws, in words for the user, when something is missing. */
+  private conditionOf({ column, operator, isAsking, texts, joint }: Row): FilterCondition {
     if (!column) throw new Error(noColumn);
     if (!operator) throw new Error(noOperator);
-    const asked = operator === 'BETWEEN' ? ['?', '?'] : ['?'];
-    const values = isAsking ? asked : readValues(column, operator, texts, this.dateFormat());
+    const values = isAsking ? promptValuesOf(operator) : readValues(column, operator, texts, this.dateFormat());
     return { column: column.physicalName, operator, values, joint };
   }
 

@@ -1,6 +1,6 @@
 import { parseDate } from '../../../base/index.ts';
 import {
-  asks,
+  isPrompt,
   entriesOf,
   filterOperators,
   promptsOf,
@@ -24,7 +24,7 @@ export interface SearchFilter {
   id: number;
   name: string;
   /** Expression of a permanent filter, as the server keeps it. */
-  saved?: string;
+  savedExpression?: string;
   /** Empty for a permanent filter that cannot be read. */
   conditions: readonly FilterCondition[];
   isTicked: boolean;
@@ -32,10 +32,10 @@ export interface SearchFilter {
   answers: readonly string[];
 }
 
-let filters = 0;
+let lastFilterId = 0;
 
 export const createFilter = (conditions: readonly FilterCondition[], name: string): SearchFilter => ({
-  id: ++filters,
+  id: ++lastFilterId,
   name,
   conditions,
   isTicked: true,
@@ -50,9 +50,10 @@ export function readPermanentFilter({ name, expression, isDefault }: SavedFilter
     // An expression that this page cannot read goes to the server as it is.
   }
   const isAsking = promptsOf(conditions).length > 0;
-  return { ...createFilter(conditions, name), saved: expression, isTicked: isDefault && !isAsking };
+  return { ...createFilter(conditions, name), savedExpression: expression, isTicked: isDefault && !isAsking };
 }
 
+/** Columns that the user can choose for a filter: those whose physical name includes a table, "H.ORDER_DATE". */
 export const offeredColumns = (columns: readonly FilterColumn[]): FilterColumn[] =>
   columns.filter(({ physicalName }) => physicalName.includes('.'));
 
@@ -110,13 +111,13 @@ export function labelOf(condition: FilterCondition, columns: readonly FilterColu
 
 /** The expression of a filter. Throws, in words for the user, while an answer is missing or cannot be read. */
 export function getFilterExpr(filter: SearchFilter, columns: readonly FilterColumn[], datePattern: string): string {
-  const { saved, conditions, answers } = filter;
-  if (saved !== undefined && !answers.length) return saved;
+  const { savedExpression, conditions, answers } = filter;
+  if (savedExpression !== undefined && !answers.length) return savedExpression;
   let next = 0;
   const filled = conditions.map((condition) => {
-    if (!condition.values.some(asks)) return condition;
+    if (!condition.values.some(isPrompt)) return condition;
     const column = findColumn(columns, condition.column);
-    const texts = condition.values.map((value) => (asks(value) ? (answers[next++] ?? '') : value));
+    const texts = condition.values.map((value) => (isPrompt(value) ? (answers[next++] ?? '') : value));
     if (texts.some((text) => !text.trim())) throw new Error(`Please enter value for ${column.displayName} field.`);
     return { ...condition, values: readValues(column, condition.operator, texts, datePattern) };
   });
@@ -171,14 +172,14 @@ export function writeFilterRecord(
   columns: readonly FilterColumn[],
   replaced: Pick<FilterRecord, 'selectedInputFieldIndx' | 'editselectedFilterName'>,
 ): FilterRecord {
-  const known = conditions.map(({ column }) => findColumn(columns, column));
+  const usedColumns = conditions.map(({ column }) => findColumn(columns, column));
   const labels = conditions.map((condition) => labelOf(condition, columns));
   const isAsking = conditions.map((condition) => promptsOf([condition]).length > 0);
   return {
     ...replaced,
     filterNameArrForExprMap: labels.join(' '),
     filterNamesArrLst: labels,
-    fieldNameArrLst: known.map(({ logicalName }) => logicalName),
+    fieldNameArrLst: usedColumns.map(({ logicalName }) => logicalName),
     operatorNameArrLst: conditions.map(({ operator }) => operator),
     promtValuOptArr: isAsking.map((asks) => (asks ? 'Prompt' : 'Value')),
     filterValueArrLst: conditions.map(({ values }, at) =>
@@ -186,21 +187,24 @@ export function writeFilterRecord(
     ),
     isValueCheckBoxStatusArr: isAsking.map((asks) => !asks),
     codtnValueArr: conditions.map(({ joint }) => wordJoints[joint]),
-    fieldTypeMap: Object.fromEntries(known.map(({ logicalName, type }) => [logicalName, type])),
-    isDateArr: known.map(isDay),
+    fieldTypeMap: Object.fromEntries(usedColumns.map(({ logicalName, type }) => [logicalName, type])),
+    isDateArr: usedColumns.map(isDay),
     andOrAddArr: conditions.map((_, at) => String(at)),
     indexArrayForPushAndOrAddArr: conditions.flatMap(({ joint }, at) => (joint ? [at] : [])),
   };
 }
 
-/** Throws for a column or an operator that is not offered. */
+/** Values of a condition that asks the user for them: a "?" for each. */
+export const promptValuesOf = (operator: FilterOperator): string[] => (operator === 'BETWEEN' ? ['?', '?'] : ['?']);
+
+/** Reads the conditions of a built filter. Throws for a column or an operator that is not offered. */
 export function readFilterRecord(record: FilterRecord, columns: readonly FilterColumn[]): FilterCondition[] {
   return record.fieldNameArrLst.map((name, at) => {
     const column = offeredColumns(columns).find(({ logicalName }) => logicalName === name);
     const operator = filterOperators.find((one) => one === record.operatorNameArrLst[at]);
     if (!column || !operator) throw new Error('No Filter Expression Is Created !');
-    const asked = operator === 'BETWEEN' ? ['?', '?'] : ['?'];
-    const values = record.promtValuOptArr[at] === 'Prompt' ? asked : [record.filterValueArrLst[at] ?? ''].flat();
+    const isAsking = record.promtValuOptArr[at] === 'Prompt';
+    const values = isAsking ? promptValuesOf(operator) : [record.filterValueArrLst[at] ?? ''].flat();
     const joint = (record.codtnValueArr[at] ?? '').toUpperCase() as FilterCondition['joint'];
     return { column: column.physicalName, operator, values, joint };
   });

@@ -71,7 +71,7 @@ test('filters are joined by And, conditions as they were chosen; only offered co
     conditions.map((one) => ({ ...one, values: [...one.values] })),
     'built',
   );
-  const saved = { ...createFilter([], 'saved'), saved: 'H.DAY < TODAY()' };
+  const saved = { ...createFilter([], 'saved'), savedExpression: 'H.DAY < TODAY()' };
   const query = (...filters: (typeof built)[]) => getAdvQuery(filters, columns, pattern);
   expect(query(saved, built, { ...built, isTicked: false })).toBe(
     "(H.DAY < TODAY())And( H.NAME = 'a' Or H.NAME != 'b' )",
@@ -139,13 +139,15 @@ test('an object is searched by looked-up arguments, permanent filters and built 
   await page.getByRole('checkbox', { name: /^Region = North/ }).click();
   await amount.fill('1,500');
   await press('Search');
-  const given = [
+  const feedArguments = [
     { name: 'cust_code', type: 'char', value: expect.stringMatching(/^C\d+,C\d+$/) },
     { name: 'due_date', type: 'date', value: '' },
     { name: 'carrier', type: 'char', value: '' },
   ];
   const expression = (text: string) => `(H.DUE_DATE < TODAY())And( H.REGION = 'N' Or H.AMOUNT > '${text}' )`;
-  await expect.poll(() => openList.mock.lastCall).toEqual(['delivery', { expression: expression('1500'), given }]);
+  await expect
+    .poll(() => openList.mock.lastCall)
+    .toEqual(['delivery', { expression: expression('1500'), feedArguments }]);
   await amount.fill('20');
   // A double click in a field selects its number, and does not open the filter's editor.
   await amount.dblClick();
@@ -208,8 +210,10 @@ test('uploads of an object show since a day, and stay when an answer cannot be r
   await press('Uploads');
   await expect.element(page.getByText(/New outlets/)).toBeVisible();
   expect(document.querySelectorAll('.qv-job')).toHaveLength(1);
-  const asked = suite.requests.at(-1)!;
-  expect(`${asked.url}${asked.body}`).toMatch(/obj_name=customer.*from_date=\d\d%2F\d\d%2F\d{4}&action=fromExcel/);
+  const lastRequest = suite.requests.at(-1)!;
+  expect(`${lastRequest.url}${lastRequest.body}`).toMatch(
+    /obj_name=customer.*from_date=\d\d%2F\d\d%2F\d{4}&action=fromExcel/,
+  );
   suite.try('no', { match: 'UploadStatus' });
   await page.getByRole('textbox', { name: 'Since' }).fill('01/12/2026');
   await userEvent.tab();

@@ -11,6 +11,7 @@ import {
 import { mdiRefresh, mdiUpload } from '@mdi/js';
 import { messageOf } from '../../../base/index.ts';
 import type { PluginConfig } from '../../../contract/index.ts';
+import { Attempt } from '../../core/attempt.ts';
 import { IconComponent } from '../../core/icon.ts';
 import { keyOf, nameOf, type LookupRow } from '../../core/lookup-rows.ts';
 import { MessageComponent } from '../../core/message.ts';
@@ -23,7 +24,7 @@ import { openUploadStatus } from './upload-status.ts';
 
 /** The look-up that lists the objects. */
 const objectList = 'OBJ_NAME__SCOPE';
-const plainTheme = '#7bc6ff';
+const defaultThemeColor = '#7bc6ff';
 
 /** Whether a value is a name. Openers write "null" or "undefined" for a missing one. */
 const isName = (text: unknown): text is string =>
@@ -54,14 +55,13 @@ export class AppSearchMenuComponent implements OnInit, PluginComponent {
   protected readonly objFailure = signal('');
   private readonly pophelpDataSource = signal<readonly LookupRow[]>([]);
   protected readonly fieldValue = signal('');
-  protected readonly isListing = signal(false);
-  protected readonly listFailure = signal('');
+  protected readonly listing = new Attempt();
   protected readonly objects = computed(() => {
     const text = this.fieldValue().trim().toLowerCase();
     return this.pophelpDataSource().filter(({ id }) => id.toLowerCase().includes(text));
   });
   protected readonly emptyNote = computed(() =>
-    this.objects().length || this.isListing() || this.listFailure() ? '' : 'There is no such object.',
+    this.objects().length || this.listing.isRunning() || this.listing.failure() ? '' : 'There is no such object.',
   );
 
   ngOnInit(): void {
@@ -69,7 +69,7 @@ export class AppSearchMenuComponent implements OnInit, PluginComponent {
     const stored = localStorage.getItem('themeColor');
     // The app's own pages have their colour already.
     if (!style.getPropertyValue('--themeColor'))
-      style.setProperty('--themeColor', isName(stored) ? stored : plainTheme);
+      style.setProperty('--themeColor', isName(stored) ? stored : defaultThemeColor);
     const { objName, APPL_DATE_FORMAT } = compDataOf(this.pluginMetadata()) as Record<string, unknown>;
     if (isName(APPL_DATE_FORMAT)) this.service.setApplDateFormatFromJsp(APPL_DATE_FORMAT);
     this.callFromJsp = isName(objName);
@@ -85,20 +85,14 @@ export class AppSearchMenuComponent implements OnInit, PluginComponent {
   }
 
   protected async loadObjects(refresh = false): Promise<void> {
-    if (this.isListing()) return;
-    this.isListing.set(true);
-    this.listFailure.set('');
     const parameters = {
       ...{ OBJ_NAME: '', ACTION: 'AUTO_SEARCH_POPHELP', FIELD_NAME: objectList, SQL_INPUT: '', EDITOR_ID: '' },
       ...{ FORM_NO: '', PARAMXML: '', PKVLAUE: '', EDIT_FLAG: '', [objectList]: '' },
     };
-    try {
+    await this.listing.run(async () => {
       const rows = await this.service.getPophelpData(parameters, objectList, refresh, '');
       if (rows.length) this.pophelpDataSource.set(rows);
-    } catch (error) {
-      this.listFailure.set(messageOf(error));
-    }
-    this.isListing.set(false);
+    });
   }
 
   /** Lets the user choose another object from within the search panel. */

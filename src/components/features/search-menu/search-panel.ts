@@ -66,11 +66,13 @@ export class HomePagePopupPanelComponent {
   protected readonly filters = linkedSignal<SearchObject, readonly SearchFilter[]>({
     source: this.object,
     computation: ({ savedFilters }, previous) => {
-      const before = previous?.value ?? [];
+      const earlierFilters = previous?.value ?? [];
       const isSame = (one: SearchFilter) => (other: SearchFilter) =>
-        one.name === other.name && one.saved === other.saved;
-      const permanent = savedFilters.map(readPermanentFilter).map((filter) => before.find(isSame(filter)) ?? filter);
-      return [...permanent, ...before.filter(({ saved }) => saved === undefined)];
+        one.name === other.name && one.savedExpression === other.savedExpression;
+      const permanent = savedFilters
+        .map(readPermanentFilter)
+        .map((filter) => earlierFilters.find(isSame(filter)) ?? filter);
+      return [...permanent, ...earlierFilters.filter(({ savedExpression }) => savedExpression === undefined)];
     },
   });
   protected readonly canBuild = computed(() => offeredColumns(this.object().columns).length > 0);
@@ -113,7 +115,6 @@ export class HomePagePopupPanelComponent {
       const replaced = { selectedInputFieldIndx: this.filters().indexOf(filter), editselectedFilterName: filter.name };
       editFilterJson = writeFilterRecord(filter.conditions, columns, replaced);
     }
-    let isChanged = false;
     const popup = openOverlay(CustomFilterComponent, {
       title: filter ? 'Edit filter' : 'Add filter',
       inputs: { editFilterJson, colInfoNodeList: columns, dateFormat: this.dateFormat },
@@ -122,14 +123,13 @@ export class HomePagePopupPanelComponent {
         onDone: (record: FilterRecord) => this.onCustFilterDone(record),
         onRemove: (record: RemovalRecord) => this.onRemoveFilterClick(record),
       },
-      mayClose: () => page.mayCloseComponent({ isUnsaved: () => isChanged }),
+      isForm: true,
     });
-    for (const type of ['input', 'change']) popup.element.addEventListener(type, () => (isChanged = true));
     this.popup = popup;
     void popup.closed.then(() => (this.popup = null));
   }
 
-  /** The new filter takes the last place, also when it replaces one. */
+  /** Adds a built filter at the end of the list, and removes the one that it replaces. */
   private onCustFilterDone(record: FilterRecord): void {
     const filter = createFilter(readFilterRecord(record, this.object().columns), record.filterNameArrForExprMap);
     this.removeSelectedFilterIndex(record.selectedInputFieldIndx);
@@ -145,9 +145,9 @@ export class HomePagePopupPanelComponent {
     this.popup?.close();
   }
 
-  private removeSelectedFilterIndex(place: number | null): void {
+  private removeSelectedFilterIndex(index: number | null): void {
     this.fault.set('');
-    this.filters.update((filters) => filters.filter((_, at) => at !== place));
+    this.filters.update((filters) => filters.filter((_, at) => at !== index));
   }
 
   protected changeFilters(filters: readonly SearchFilter[]): void {
@@ -158,7 +158,7 @@ export class HomePagePopupPanelComponent {
   /** The arguments as the server takes them. Throws, in words for the user, when one is missing or cannot be read. */
   private readArguments(): FeedArgument[] {
     const { searchArguments } = this.object();
-    const read = searchArguments.map((argument): FeedArgument => {
+    const feedArguments = searchArguments.map((argument): FeedArgument => {
       const { name, type, required, multiOpt } = argument;
       const value = this.entryOf(argument).value.trim();
       if (!value && required === 'Y') throw new Error(`Please enter value for ${argument.label || name} field.`);
@@ -166,14 +166,16 @@ export class HomePagePopupPanelComponent {
       const operator = multiOpt === '1' ? 'IN' : '=';
       return { name, type, value: readValues(argument, operator, [value], this.dateFormat).join() };
     });
-    const [from, to] = ['from', 'to'].map((end) => read[searchArguments.findIndex(({ period }) => period === end)]);
-    const sizeOf = valueReaderOf('date', this.dateFormat);
-    if (from?.value && to?.value && sizeOf(from.value) > sizeOf(to.value))
+    const [from, to] = ['from', 'to'].map(
+      (end) => feedArguments[searchArguments.findIndex(({ period }) => period === end)],
+    );
+    const readDay = valueReaderOf('date', this.dateFormat);
+    if (from?.value && to?.value && readDay(from.value) > readDay(to.value))
       throw new Error('The last day lies before the first one.');
-    return read;
+    return feedArguments;
   }
 
-  /** Brings a field out from behind the search button, but moves nothing under a finger. */
+  /** Scrolls a field that the keyboard has reached out from behind the search button. A pressed field does not move. */
   protected reveal(target: EventTarget | null): void {
     const element = target as HTMLElement;
     if (element.matches(':focus-visible') && !element.closest('.qv-search-end'))
@@ -186,7 +188,10 @@ export class HomePagePopupPanelComponent {
     if (this.isOpening()) return;
     try {
       const { objName, columns } = this.object();
-      const query = { expression: getAdvQuery(this.filters(), columns, this.dateFormat), given: this.readArguments() };
+      const query = {
+        expression: getAdvQuery(this.filters(), columns, this.dateFormat),
+        feedArguments: this.readArguments(),
+      };
       this.fault.set('');
       this.isOpening.set(true);
       await page.openList(objName, query);

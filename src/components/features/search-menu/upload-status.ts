@@ -7,7 +7,7 @@ import { BackgroundJobStatusComponent } from '../../dashboards/tiles/background-
 import { QVDateInputComponent } from '../../kit/date-input.ts';
 import { SearchMenuService } from './search-menu-service.ts';
 
-/** Uploads of an object, or of all objects, since a day. */
+/** Lists the uploads of an object, or of all objects, since a day that the user chooses. */
 @Component({
   selector: 'qv-upload-status',
   imports: [BackgroundJobStatusComponent, MessageComponent, QVDateInputComponent],
@@ -38,6 +38,7 @@ export class UploadStatusComponent implements OnInit {
   protected readonly isUploadStatus = signal(false);
   protected readonly isLoading = signal(false);
   protected readonly failure = signal('');
+  /** Number of the latest request. Answers to earlier ones are ignored. */
   private requests = 0;
 
   ngOnInit(): void {
@@ -53,11 +54,15 @@ export class UploadStatusComponent implements OnInit {
   /** Loads the uploads. The earlier ones stay when the answer is empty or cannot be read. */
   protected async load(): Promise<void> {
     const request = ++this.requests;
-    const about: Record<string, string> = this.objName() ? { obj_name: this.objName() } : {};
+    const objectParameter: Record<string, string> = this.objName() ? { obj_name: this.objName() } : {};
     this.isLoading.set(true);
     let failure = '';
     try {
-      const text = await this.service.uploadStatus({ ...about, from_date: this.fromDate(), action: 'fromExcel' });
+      const text = await this.service.uploadStatus({
+        ...objectParameter,
+        from_date: this.fromDate(),
+        action: 'fromExcel',
+      });
       if (request !== this.requests) return;
       try {
         const data = this.service.readJobs(text);

@@ -6,7 +6,7 @@ import { isDay, isNumber, type FilterColumn } from './filters.ts';
 
 /**
  * A field for a value to search for: a calendar, a choice, or a text. It reports each change as a text, also one that
- * is no value. The entries of a list are joined by commas.
+ * the column cannot have. The entries of a list are joined by commas.
  */
 @Component({
   selector: 'qv-search-value',
@@ -53,7 +53,7 @@ import { isDay, isNumber, type FilterColumn } from './filters.ts';
         <select #choice class="qv-field" [attr.aria-label]="label()" (change)="change(choice.value)">
           <option value=""></option>
           @for (option of options; track option[0]) {
-            <option [value]="option[0]" [selected]="option[0] === start()">{{ option[1] }}</option>
+            <option [value]="option[0]" [selected]="option[0] === initialText()">{{ option[1] }}</option>
           }
         </select>
       }
@@ -63,9 +63,9 @@ import { isDay, isNumber, type FilterColumn } from './filters.ts';
         #day
         [label]="label()"
         [dateFormat]="dateFormat()"
-        [ngModel]="start()"
+        [ngModel]="initialText()"
         [ngModelOptions]="{ standalone: true }"
-        (ngModelChange)="change($event || day.misread())"
+        (ngModelChange)="change($event || day.invalidText())"
       />
     } @else {
       <label>
@@ -75,7 +75,7 @@ import { isDay, isNumber, type FilterColumn } from './filters.ts';
           class="qv-field"
           autocomplete="off"
           [attr.inputmode]="isNumeric() ? 'decimal' : null"
-          [value]="start()"
+          [value]="initialText()"
           [placeholder]="isList() ? 'With commas between them' : ''"
           (input)="change(box.value)"
         />
@@ -92,9 +92,10 @@ export class SearchValueComponent implements OnInit {
   readonly value = input('');
   readonly changed = output<string>();
 
-  protected readonly start = signal('');
+  protected readonly initialText = signal('');
   protected readonly entries = signal<readonly string[]>([]);
   protected readonly isList = computed(() => this.operator() === 'IN');
+  /** True when the user enters a part of the value, for which a calendar would be of no use. */
   private readonly isPart = computed(() => this.operator().includes('LIKE') || this.operator() === 'CONTAINS');
   protected readonly options = computed(() => {
     const { options } = this.column();
@@ -104,7 +105,7 @@ export class SearchValueComponent implements OnInit {
   protected readonly isNumeric = computed(() => isNumber(this.column()) && !this.isList() && !this.isPart());
 
   ngOnInit(): void {
-    this.start.set(this.value());
+    this.initialText.set(this.value());
     this.entries.set(entriesOf(this.value()));
   }
 

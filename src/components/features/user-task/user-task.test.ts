@@ -10,14 +10,14 @@ import { ConfigMap } from '../../core/plugin-config.ts';
 import { UserTaskComponent } from './user-task.ts';
 
 let suite: TestSuite;
-const told = vi.fn();
+const alertMock = vi.fn();
 beforeEach(() => {
   suite = startSuite();
   suite.signIn('MAYA');
   localStorage.setItem('userName', 'MAYA');
-  replacePlainAlert(told);
+  replacePlainAlert(alertMock);
   exportToWindow(pageFunctions);
-  told.mockReset();
+  alertMock.mockReset();
 });
 afterEach(() => suite.stop());
 
@@ -40,9 +40,9 @@ test('a task of a card is created once, for whom the user has named', async () =
   suite.try('half', { match: 'userTask' });
   await save();
   await expect.poll(alert).toContain('cannot be read');
-  expect([told.mock.calls.length, selected.mock.calls.length]).toEqual([0, 0]);
+  expect([alertMock.mock.calls.length, selected.mock.calls.length]).toEqual([0, 0]);
   await save();
-  await expect.poll(() => told.mock.calls).toEqual([['Task created/changed for Omar Haddad']]);
+  await expect.poll(() => alertMock.mock.calls).toEqual([['Task created/changed for Omar Haddad']]);
   expect(selected).toHaveBeenCalledExactlyOnceWith({ id: 'close' });
   expect(tasksOf(suite.company)).toEqual([
     expect.objectContaining({ USER_ID__ASSIGNED: 'E00102', TASK_DESCR: 'Call', PRIORITY: 'High', REF_ID: '' }),

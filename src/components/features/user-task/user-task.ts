@@ -57,7 +57,7 @@ import { addressOfLookup, type SuggestItem } from '../../kit/suggestions.ts';
     }
   `,
   template: `
-    <qv-message [loading]="!fields().length && !fault()" [failure]="fault()" (retry)="load()" />
+    <qv-message [loading]="!fields().length && !loadFailure()" [failure]="loadFailure()" (retry)="load()" />
     <form (submit)="$event.preventDefault(); save()">
       @for (field of fields(); track field.name) {
         <div class="qv-task-field">
@@ -69,7 +69,7 @@ import { addressOfLookup, type SuggestItem } from '../../kit/suggestions.ts';
               minlength="1"
               [qvPlaceholder]="field.label"
               [dataSource]="addressOfLookup(source.obj_name, source.field_name)"
-              [qvValue]="firstNames[field.name] ?? ''"
+              [qvValue]="initialNames[field.name] ?? ''"
               (onChangeValue)="enter(field, '')"
               (onSelectionChange)="pick(field, $event)"
             />
@@ -91,7 +91,7 @@ import { addressOfLookup, type SuggestItem } from '../../kit/suggestions.ts';
         </div>
       }
       @if (fields().length) {
-        <qv-message [failure]="refusal()" />
+        <qv-message [failure]="saveFailure()" />
         <button type="submit" class="qv-main-button" [disabled]="isSaving()">
           {{ isSaving() ? 'Saving…' : 'Save' }}
         </button>
@@ -105,16 +105,16 @@ export class UserTaskComponent implements OnInit, PluginComponent {
 
   protected readonly fields = signal<UserTaskField[]>([]);
   /** The error message when the form cannot be loaded. */
-  protected readonly fault = signal('');
-  protected readonly refusal = signal('');
+  protected readonly loadFailure = signal('');
+  protected readonly saveFailure = signal('');
   protected readonly isSaving = signal(false);
   protected readonly addressOfLookup = addressOfLookup;
   private readonly service = inject(UserTaskService);
   private readonly suggestions = viewChildren(QVAutosuggestComponent);
   private readonly row = computed(() => (compDataOf(this.pluginMetadata()).feedData as DashboardRow | undefined) ?? {});
   /** Names that stand in the fields for the codes of the row. */
-  protected firstNames: Record<string, string> = {};
-  private assigned = '';
+  protected initialNames: Record<string, string> = {};
+  private assigneeName = '';
 
   protected readonly values = signal<Record<string, string>>({});
   private isDirty = false;
@@ -123,29 +123,29 @@ export class UserTaskComponent implements OnInit, PluginComponent {
 
   ngOnInit(): void {
     this.values.set(taskOf(this.row()));
-    this.assigned = textIn(this.row(), 'EMP_NAME');
-    this.firstNames = { USER_ID__ASSIGNED: this.assigned };
+    this.assigneeName = textIn(this.row(), 'EMP_NAME');
+    this.initialNames = { USER_ID__ASSIGNED: this.assigneeName };
     void this.load();
   }
   isUnsaved = (): boolean => this.isDirty;
 
   protected async load(): Promise<void> {
-    this.fault.set('');
+    this.loadFailure.set('');
     try {
       this.fields.set(await this.service.getFields());
     } catch (error) {
-      this.fault.set(messageOf(error));
+      this.loadFailure.set(messageOf(error));
     }
   }
 
   protected enter({ name }: UserTaskField, value: string): void {
     this.isDirty = true;
-    this.refusal.set('');
+    this.saveFailure.set('');
     this.values.update((values) => ({ ...values, [name]: value }));
   }
   protected pick(field: UserTaskField, { value, displayChipText }: SuggestItem): void {
     this.enter(field, value);
-    if (field.name === 'USER_ID__ASSIGNED') this.assigned = displayChipText;
+    if (field.name === 'USER_ID__ASSIGNED') this.assigneeName = displayChipText;
   }
 
   protected async save(): Promise<void> {
@@ -158,15 +158,15 @@ export class UserTaskComponent implements OnInit, PluginComponent {
     await Promise.all(this.suggestions().map((box) => box.whenSearched()));
     const values = this.values();
     const missing = this.fields().find(({ name }) => !values[name]?.trim());
-    if (missing) return this.refusal.set(`Please fill in "${missing.label}".`);
-    this.refusal.set('');
+    if (missing) return this.saveFailure.set(`Please fill in "${missing.label}".`);
+    this.saveFailure.set('');
     try {
       await this.service.saveUserTask({ ...taskOf(this.row()), ...values }, this.reference);
       this.isDirty = false;
-      plainAlert(`Task created/changed for ${this.assigned}`);
+      plainAlert(`Task created/changed for ${this.assigneeName}`);
       this.selected.emit({ id: 'close' });
     } catch (error) {
-      this.refusal.set(messageOf(error));
+      this.saveFailure.set(messageOf(error));
     }
   }
 }

@@ -93,7 +93,7 @@ export class FieldBuilderComponent extends FieldBase {
   protected readonly label = computed(() => this.field().label ?? this.field().name);
 }
 
-interface Drawn {
+interface DrawnForm {
   fields: FormField[];
   form: FormGroup;
   /** True when the form was built anew. */
@@ -147,14 +147,14 @@ export class DynamicFormBuilderComponent {
    */
   private readonly source = computed(() => ({
     fields: this.fields(),
-    written: JSON.stringify(this.fields()),
-    isRefused: Boolean(this.errorFlag()),
+    fieldsText: JSON.stringify(this.fields()),
+    hasError: Boolean(this.errorFlag()),
   }));
-  protected readonly drawn = linkedSignal<ReturnType<typeof this.source>, Drawn>({
+  protected readonly drawn = linkedSignal<ReturnType<typeof this.source>, DrawnForm>({
     source: this.source,
-    computation: ({ fields, written, isRefused }, before) => {
-      const isSame = before?.source.written === written && !before.source.isRefused;
-      if (before && (isRefused || isSame)) return before.value;
+    computation: ({ fields, fieldsText, hasError }, before) => {
+      const isSame = before?.source.fieldsText === fieldsText && !before.source.hasError;
+      if (before && (hasError || isSame)) return before.value;
       return { fields, form: createForm(fields), reset: Boolean(before) };
     },
   });

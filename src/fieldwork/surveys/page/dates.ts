@@ -1,7 +1,7 @@
 import { addDays, differenceInCalendarDays, isToday, max, min, startOfDay } from 'date-fns';
 import { debugLog, formatDate, messageOf, parseDate, VeltoConstants } from '../../../base/index.ts';
 import { readSummaryTiles, surveyServlet, writeSurveyForm } from '../../../contract/index.ts';
-import { givenName, h, ownName } from '../../../kit/index.ts';
+import { originalName, h, prefixedName } from '../../../kit/index.ts';
 import { askSuite } from '../../../net/index.ts';
 import { FieldValues, VeltoDateBox } from '../../../widgets/index.ts';
 import type { SuitePage } from './page.ts';
@@ -9,16 +9,16 @@ import type { SuitePage } from './page.ts';
 /** Pattern of the days in the markup and in the answers. */
 const pattern = () => VeltoConstants.applDateFormat;
 
-/** Puts the app's own date field before one of the markup, which keeps the value. */
-function addDateBox(page: SuitePage, field: HTMLInputElement, label: string, changed?: () => void): VeltoDateBox {
-  const fieldId = `${field.id || ownName(givenName(field.name))}.date`;
+/** Puts the app's own date field in front of a field of the markup, which is hidden and holds the value. */
+function addDateBox(page: SuitePage, field: HTMLInputElement, label: string, onChange?: () => void): VeltoDateBox {
+  const fieldId = `${field.id || prefixedName(originalName(field.name))}.date`;
   const values = new FieldValues([[fieldId, field.value]], () => {
     const text = values.getValue(fieldId);
     const isDate = !text || box.date !== null;
     field.value = text;
     field.dataset.fault = isDate ? '' : 'date';
     field.dispatchEvent(new Event('change', { bubbles: true }));
-    if (isDate) changed?.();
+    if (isDate) onChange?.();
   });
   field.type = 'hidden';
   const box = new VeltoDateBox({ fieldId, host: values, label });
@@ -32,7 +32,7 @@ export function createDateFields(page: SuitePage): void {
   for (const field of page.findAll('input[data-date]')) addDateBox(page, field, field.title || 'Date');
 }
 
-/** The period of a coaching summary, with the tiles that follow it. */
+/** The period of a coaching summary, and the tiles with the figures of this period. */
 export class SummaryPeriod {
   constructor(
     /** Returns the page that shows at the moment. */
@@ -62,55 +62,54 @@ export class SummaryPeriod {
   private async create(
     dbId: string,
     { first, last }: { first: Date; last: Date },
-    chosen: [string, string],
+    period: [string, string],
     fieldIds: [string, string] | null,
   ): Promise<void> {
-    const place = this.page.find<HTMLElement>(`dateslider_${dbId}`);
-    if (!place) return;
+    const container = this.page.find<HTMLElement>(`dateslider_${dbId}`);
+    if (!container) return;
     const { default: noUiSlider } = await import('nouislider');
     await import('nouislider/dist/nouislider.css');
     const dayOf = (text: string) =>
       differenceInCalendarDays(min([last, max([first, parseDate(text, pattern())])]), first);
     const textOf = (day: number) => formatDate(addDays(first, day), pattern());
-    const shown = {
+    const tooltip = {
       to: (day: number) => formatDate(addDays(first, day), VeltoConstants.displayDateFormat || pattern()),
     };
     const track = h('div');
-    place.replaceChildren(track);
+    container.replaceChildren(track);
     const slider = noUiSlider.create(track, {
-      start: chosen.map(dayOf),
+      start: period.map(dayOf),
       range: { min: 0, max: Math.max(1, differenceInCalendarDays(last, first)) },
       step: 1,
       connect: true,
       behaviour: 'none',
-      tooltips: [shown, shown],
+      tooltips: [tooltip, tooltip],
       handleAttributes: [{ 'aria-label': 'From' }, { 'aria-label': 'To' }],
     });
     if (!fieldIds) return slider.disable();
     const fields = fieldIds.map((id) => this.page.find(id)!);
-    const read = () => (slider.get(true) as number[]).map(Math.round);
+    const readDays = () => (slider.get(true) as number[]).map(Math.round);
     const boxes = fields.map((field, index) => {
-      field.value = textOf(read()[index]!);
+      field.value = textOf(readDays()[index]!);
       return addDateBox(this.page, field, index ? 'To' : 'From', () => {
         // A field without a valid date keeps its earlier one.
-        const days = fields.map(({ value, dataset }, at) => (value && !dataset.fault ? dayOf(value) : read()[at]!)) as [
-          number,
-          number,
-        ];
+        const days = fields.map(({ value, dataset }, at) =>
+          value && !dataset.fault ? dayOf(value) : readDays()[at]!,
+        ) as [number, number];
         // If the begin is moved behind the end, the end moves with it.
         slider.set(index ? days : [days[0], Math.max(...days)]);
-        write();
+        writeDays();
       });
     });
-    const write = () => {
-      read().forEach((day, index) => {
+    const writeDays = () => {
+      readDays().forEach((day, index) => {
         fields[index]!.value = textOf(day);
         fields[index]!.dataset.fault = '';
         boxes[index]!.value = textOf(day);
       });
       void this.getAssesseeInfo();
     };
-    slider.on('change', write);
+    slider.on('change', writeDays);
     await this.getAssesseeInfo();
   }
 

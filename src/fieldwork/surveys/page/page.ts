@@ -1,18 +1,18 @@
 import type { SurveyAnswer } from '../../../contract/index.ts';
-import { givenName, h, ServedPage, type PageFunction } from '../../../kit/index.ts';
+import { originalName, h, ServedPage, type PageFunction } from '../../../kit/index.ts';
 
 type Field = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
 
-/** Marks of the suite's markup that are no HTML. */
-const marks = [
+/** Attributes that only the suite's markup has. `ServedPage` turns them into data attributes. */
+const suiteAttributes = [
   ...['isreq', 'errmsg', 'validname', 'offlinekey', 'contextname', 'restype', 'resformat', 'idnum', 'minval', 'maxval'],
   ...['defval', 'interval', 'minlengthauto', 'helpoption', 'popupparameters'],
 ];
 
 const isChoice = (field: Field): field is HTMLInputElement => ['radio', 'checkbox'].includes(field.type);
 
-/** An answer that is missing, and where. */
-export interface Missing {
+/** A field whose answer is missing or wrong. */
+export interface MissingAnswer {
   field: HTMLElement;
   /** The message for the user; empty if the field already shows one. */
   message: string;
@@ -21,7 +21,7 @@ export interface Missing {
 /** A page of the suite that the user fills in. Its own functions make controls of its fields. */
 export class SuitePage extends ServedPage<HTMLFormElement> {
   constructor(style: string) {
-    super(h('form', { class: style, novalidate: true, autocomplete: 'off' }), marks);
+    super(h('form', { class: style, novalidate: true, autocomplete: 'off' }), suiteAttributes);
     this.element.addEventListener('submit', (event) => event.preventDefault());
   }
 
@@ -45,11 +45,11 @@ export class SuitePage extends ServedPage<HTMLFormElement> {
   }
 
   override find<E extends HTMLElement = HTMLInputElement>(id: string): E | null {
-    return super.find<E>(id) ?? (this.named(id)[0] as unknown as E) ?? null;
+    return super.find<E>(id) ?? (this.fieldsNamed(id)[0] as unknown as E) ?? null;
   }
 
-  private named(name: string): Field[] {
-    return this.fields.filter((field) => givenName(field.name) === name);
+  private fieldsNamed(name: string): Field[] {
+    return this.fields.filter((field) => originalName(field.name) === name);
   }
   private get fields(): Field[] {
     return this.findAll<HTMLInputElement>('input[name], select[name], textarea[name]');
@@ -57,11 +57,11 @@ export class SuitePage extends ServedPage<HTMLFormElement> {
 
   /** The answers on the page. A group of options has one answer: the chosen option. */
   get answers(): SurveyAnswer[] {
-    const told = new Set<string>();
+    const answeredGroups = new Set<string>();
     return this.fields.flatMap((field) => {
-      const name = givenName(field.name);
-      if (told.has(name)) return [];
-      if (isChoice(field)) told.add(name);
+      const name = originalName(field.name);
+      if (answeredGroups.has(name)) return [];
+      if (isChoice(field)) answeredGroups.add(name);
       return [{ name, value: this.readField(field), contextName: field.dataset.contextname }];
     });
   }
@@ -70,21 +70,21 @@ export class SuitePage extends ServedPage<HTMLFormElement> {
     const { offlinekey } = field.dataset;
     if (offlinekey) return this.getContextValue(offlinekey);
     if (!isChoice(field)) return field.value;
-    const chosen = this.named(givenName(field.name)).filter((option) => (option as HTMLInputElement).checked);
+    const chosen = this.fieldsNamed(originalName(field.name)).filter((option) => (option as HTMLInputElement).checked);
     return chosen.map(({ value }) => value).join(',');
   }
 
-  /** The value of the field that tells the survey's context under this key. */
+  /** The value of the field that holds the survey's context for a key. */
   private getContextValue(key: string): string {
-    const isMeant = ({ name, dataset }: Field) => dataset.contextname === 'context_code' && name.endsWith(key);
-    return this.fields.find(isMeant)?.value ?? '';
+    const isContextField = ({ name, dataset }: Field) => dataset.contextname === 'context_code' && name.endsWith(key);
+    return this.fields.find(isContextField)?.value ?? '';
   }
 
   private fill(values: Map<string, string>): void {
     for (const field of this.fields) {
-      const value = values.get(givenName(field.name));
+      const value = values.get(originalName(field.name));
       if (value === undefined) continue;
-      // Options may hold commas themselves.
+      // The value is not split at its commas, because options may contain commas.
       if (field.type === 'checkbox') (field as HTMLInputElement).checked = `,${value},`.includes(`,${field.value},`);
       else if (isChoice(field)) field.checked = value === field.value;
       else field.value = value;
@@ -92,15 +92,15 @@ export class SuitePage extends ServedPage<HTMLFormElement> {
   }
 
   /**
-   * Required fields without a value and fields with a wrong one, in the order of the page. A group is answered when one
-   * of its options is chosen.
+   * Required fields without a value and fields with a wrong one, in the order of the page. A group of options is
+   * answered when one of them is chosen.
    */
-  get missing(): Missing[] {
-    const told = new Set<string>();
+  get missing(): MissingAnswer[] {
+    const checkedGroups = new Set<string>();
     return this.fields.flatMap((field) => {
       if (field.dataset.fault) return [{ field, message: '' }];
-      if (field.dataset.isreq !== 'true' || told.has(field.name)) return [];
-      if (isChoice(field)) told.add(field.name);
+      if (field.dataset.isreq !== 'true' || checkedGroups.has(field.name)) return [];
+      if (isChoice(field)) checkedGroups.add(field.name);
       return this.readField(field).trim() ? [] : [{ field, message: handleMandatory(field) }];
     });
   }
@@ -110,7 +110,7 @@ function handleMandatory({ name, dataset }: Field): string {
   const { errmsg = '', validname = '' } = dataset;
   const column = name.slice(name.lastIndexOf('.') + 1);
   if (errmsg.trim()) return errmsg;
-  const shown = validname.trim();
-  if (shown.length < 2) return `Please Enter ${column}.`;
-  return column === 'result' ? `Please Enter Result for ${shown}.` : `Please Enter ${shown}.`;
+  const questionName = validname.trim();
+  if (questionName.length < 2) return `Please Enter ${column}.`;
+  return column === 'result' ? `Please Enter Result for ${questionName}.` : `Please Enter ${questionName}.`;
 }

@@ -11,12 +11,16 @@ export function getInitialLetters(text: string): string {
   return first.charAt(0) + second.charAt(0);
 }
 
-/** Shows a person's picture in the place of an element, and his initials where there is none. */
-export function drawInitials(place: HTMLElement, name: string, address: string): void {
-  const initials = h('span', { id: place.id, class: 'survey-initials', 'aria-hidden': true }, getInitialLetters(name));
-  const picture = h('img', { id: place.id, class: 'survey-person', alt: '', src: address });
+/** Replaces an element by a person's picture, or by his initials if he has none. */
+export function drawInitials(element: HTMLElement, name: string, address: string): void {
+  const initials = h(
+    'span',
+    { id: element.id, class: 'survey-initials', 'aria-hidden': true },
+    getInitialLetters(name),
+  );
+  const picture = h('img', { id: element.id, class: 'survey-person', alt: '', src: address });
   picture.addEventListener('error', () => picture.replaceWith(initials));
-  place.replaceWith(picture);
+  element.replaceWith(picture);
 }
 
 /** Functions by which a summary's page shows its people. */
@@ -30,22 +34,22 @@ export function createPictureFunctions(page: SuitePage) {
     image.hidden = false;
     drawInitials(image, name, address);
   };
-  const owner = (domId: string | number) => `Detail1.${domId}.owner_img`;
-  const assessee = (domId: string | number) => `Detail1.${domId}.assessee_img`;
+  const ownerImageId = (domId: string | number) => `Detail1.${domId}.owner_img`;
+  const assesseeImageId = (domId: string | number) => `Detail1.${domId}.assessee_img`;
   let shownOwner = '';
   return {
-    getOwnerImage: (name: string, domId: string) => show(owner(domId), name, userPicture(name)),
-    getAssesseeImage: (name: string, domId: string) => show(assessee(domId), name, userPicture(name)),
+    getOwnerImage: (name: string, domId: string) => show(ownerImageId(domId), name, userPicture(name)),
+    getAssesseeImage: (name: string, domId: string) => show(assesseeImageId(domId), name, userPicture(name)),
     setAlternateOwnerImage(name: string, domId: string) {
-      const told = page.find(`Detail1.${domId}.emp_code__assign_name`)?.value;
-      const shown = told && told !== 'null' ? told : name;
-      show(owner(domId), shown, addressOf(shown));
+      const assignedName = page.find(`Detail1.${domId}.emp_code__assign_name`)?.value;
+      const ownerName = assignedName && assignedName !== 'null' ? assignedName : name;
+      show(ownerImageId(domId), ownerName, addressOf(ownerName));
     },
-    setAlternateAssesseeImage: (name: string, domId: string) => show(assessee(domId), name, addressOf(name)),
+    setAlternateAssesseeImage: (name: string, domId: string) => show(assesseeImageId(domId), name, addressOf(name)),
     setImage: (image: HTMLElement, value: string) => drawInitials(image, value, addressOf(value)),
     /** Updates the owner's picture when another owner is entered. */
     checkOwnerImage({ value }: HTMLInputElement, id: string) {
-      const image = page.find<HTMLElement>(owner(1));
+      const image = page.find<HTMLElement>(ownerImageId(1));
       if (!value && image) image.hidden = true;
       if (!value || value.toLowerCase() === shownOwner.toLowerCase()) return;
       shownOwner = value;

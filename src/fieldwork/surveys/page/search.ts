@@ -1,20 +1,20 @@
 import { checkNull, getRandomNumber, perSession } from '../../../base/index.ts';
-import { h, ownName } from '../../../kit/index.ts';
+import { h, prefixedName } from '../../../kit/index.ts';
 import { askSuite, suiteAddress } from '../../../net/index.ts';
 import { deviceValue } from '../../../storage/index.ts';
 import { SuggestBox } from '../../../widgets/index.ts';
 import { drawInitials } from './pictures.ts';
 import type { SuitePage } from './page.ts';
 
-/** A record that a search offers: what goes into the fields, and the columns that tell it from others. */
-interface Found {
+/** A record that a search offers: the id and value for the fields, and the other columns, which the user sees. */
+interface FoundRecord {
   id: string;
   value: string;
   columns: string[];
 }
 type Details = { DETAILS?: Record<string, unknown>[] };
 
-function readFound(text: string): Found[] {
+function readRecords(text: string): FoundRecord[] {
   const { DETAILS = [] } = JSON.parse(text) as Details;
   const isShown = ([name]: [string, unknown]) => !['id', 'value', 'label'].includes(name);
   return DETAILS.map((row) => ({
@@ -26,15 +26,15 @@ function readFound(text: string): Found[] {
   }));
 }
 
-/** The records of a column that the device keeps for times without a network. */
-function findKept(column: string): Found[] | null {
+/** The records of a column that are stored on the device for times without a network; null if there are none. */
+function findStoredRecords(column: string): FoundRecord[] | null {
   const { DETAILS = [] } = deviceValue('OBJECT_offline_pophelp_data_survey').json<Details>({});
   const entry = DETAILS.find((one) => column in one);
-  return entry ? readFound(checkNull(entry[column])) : null;
+  return entry ? readRecords(checkNull(entry[column])) : null;
 }
 
-/** The answers of this session, by their questions. */
-const answers = perSession(() => new Map<string, Promise<Found[]>>());
+/** The answers of this session, by their requests as JSON. */
+const answers = perSession(() => new Map<string, Promise<FoundRecord[]>>());
 
 /** Fields that find their value among the suite's records. */
 export class SurveySearch {
@@ -50,12 +50,12 @@ export class SurveySearch {
     const { minlengthauto, helpoption } = field.dataset;
     if (helpoption === '1' || this.boxes.has(field)) return;
     this.boxes.add(field);
-    const box = new SuggestBox<Found>(field, {
+    const box = new SuggestBox<FoundRecord>(field, {
       minLength: Number(minlengthauto || length) || 1,
       find: async (typed) => {
         const words = typed.toLowerCase().split(/\s+/);
-        const found = await this.getPopupData(field, column);
-        return found.filter((one) =>
+        const records = await this.getPopupData(field, column);
+        return records.filter((one) =>
           words.every((word) => [one.id, ...one.columns].join(' ').toLowerCase().includes(word)),
         );
       },
@@ -77,51 +77,55 @@ export class SurveySearch {
     void box.suggest();
   };
 
-  private getPopupData(field: HTMLInputElement, column: string): Promise<Found[]> {
+  private getPopupData(field: HTMLInputElement, column: string): Promise<FoundRecord[]> {
     const parameters = this.readParameters(field.dataset.popupparameters ?? '');
     const question = JSON.stringify([this.objName, column, parameters]);
-    const known = answers().get(question);
-    if (known) return known;
-    const kept = this.objName === 'emp_survey' ? findKept(column) : null;
-    const asked = kept ? Promise.resolve(kept) : this.ask(column, field, parameters);
-    answers().set(question, asked);
-    // A failed search leaves nothing behind: the next one asks again.
-    asked.catch(() => answers().delete(question));
-    return asked;
+    const earlierAnswer = answers().get(question);
+    if (earlierAnswer) return earlierAnswer;
+    const storedRecords = this.objName === 'emp_survey' ? findStoredRecords(column) : null;
+    const answer = storedRecords ? Promise.resolve(storedRecords) : this.requestRecords(column, field, parameters);
+    answers().set(question, answer);
+    // After a failure the next search asks the server again.
+    answer.catch(() => answers().delete(question));
+    return answer;
   }
 
-  private async ask(column: string, field: HTMLInputElement, more: Record<string, string>): Promise<Found[]> {
+  private async requestRecords(
+    column: string,
+    field: HTMLInputElement,
+    fieldValues: Record<string, string>,
+  ): Promise<FoundRecord[]> {
     const parameters = {
       OUTPUT_FORMAT: 'JSON',
       FIELDNAME: column,
       KEYSTRING: field.dataset.popupparameters ?? '',
-      ...more,
+      ...fieldValues,
       CORE_MDL_ID: getRandomNumber(),
       OBJ_NAME: this.objName,
     };
     const question = { servlet: 'PopupDataServlet', method: 'POST', parameters, quiet: true } as const;
-    return readFound(await askSuite({ ...question, isRepeatable: true }));
+    return readRecords(await askSuite({ ...question, isRepeatable: true }));
   }
 
-  /** Reads the values of the named fields. ":2.emp_code:site" names a field of form 2 and one of form 1. */
+  /** Reads the values of the fields in a list: ":2.emp_code:site" is emp_code of form 2 and site of form 1. */
   private readParameters(text: string): Record<string, string> {
     const names = text.split(':').slice(1).filter(Boolean);
     return Object.fromEntries(
-      names.map((told) => {
-        const [, form = '1', name = told] = /^(\d+)\.(.+)$/.exec(told) ?? [];
+      names.map((fieldName) => {
+        const [, form = '1', name = fieldName] = /^(\d+)\.(.+)$/.exec(fieldName) ?? [];
         const field = this.page.find(name) ?? this.page.find(`Detail${form}.1.${name.toLowerCase()}`);
         return [name, field?.value ?? ''];
       }),
     );
   }
 
-  /** The record's name goes into the field beside the search, and its picture stands before it. */
-  private setValues(field: HTMLInputElement, column: string, { value }: Found): void {
-    const row = field.name.slice(0, field.name.lastIndexOf('.') + 1).replace(ownName(''), '');
+  /** Writes the record's value into the field that belongs to the search, and shows its picture. */
+  private setValues(field: HTMLInputElement, column: string, { value }: FoundRecord): void {
+    const row = field.name.slice(0, field.name.lastIndexOf('.') + 1).replace(prefixedName(''), '');
     const target = this.page.find(row + column);
     if (target && target !== field) target.value = value;
     const image = this.page.find<HTMLElement>(`${row}${column}_img`);
-    const named = { fldValue: value, object: 'emp_survey', objName: 'emp_survey', ALT_FLD_VALUE: value };
-    if (image) drawInitials(image, value, suiteAddress('CustomMenuImageServlet', named));
+    const pictureParameters = { fldValue: value, object: 'emp_survey', objName: 'emp_survey', ALT_FLD_VALUE: value };
+    if (image) drawInitials(image, value, suiteAddress('CustomMenuImageServlet', pictureParameters));
   }
 }

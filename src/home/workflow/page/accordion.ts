@@ -3,13 +3,15 @@ import { actAsButton, type ServedPage } from '../../../kit/index.ts';
 export interface AccordionSettings {
   /** Class of the elements that hold the sections. */
   container: string;
-  /** Tag of what stands above each section and opens it. */
+  /** Tag of the headings. Each one opens the section after it. */
   toggle: string;
-  /** Milliseconds that it takes to open. */
+  /** Duration of the opening animation, in milliseconds. */
   speed: number;
 }
 
-/** Sections of the suite's markup that open at a tap on their heading, one at a time. All are closed at first. */
+/**
+ * Lets a tap on a heading of the suite's page open the section after it. One section is open at a time, none at first.
+ */
 export function makeAccordion(page: ServedPage, { container, toggle, speed }: AccordionSettings): void {
   const headings = page.findAll<HTMLElement>(`.${CSS.escape(container)} ${toggle}`);
   const open = (chosen: HTMLElement | null) => {

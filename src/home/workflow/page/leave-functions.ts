@@ -2,19 +2,23 @@ import { exportToWindow } from '../../../base/index.ts';
 import { openInAppBrowser } from '../../../bridges/index.ts';
 import type { PageFunction, ServedPage } from '../../../kit/index.ts';
 import { askSuite, suiteAddress, tellFailure } from '../../../net/index.ts';
+import { expectNoRefusal } from '../../../objects/index.ts';
 import { makeAccordion } from './accordion.ts';
 
 const accordion = { container: 'container1', toggle: 'h2', speed: 400 };
+/** Options of the field for the payment of leave, by their codes. */
 const encashModes: Partial<Record<string, string>> = { P: 'Pay Roll', V: 'Voucher' };
 
-/** Functions for the suite's pages about leave and its payment. `others` answers on pages without leave dates. */
+/**
+ * Functions that the suite's pages about leave and its payment may call. Pages without leave dates use `showInnerPart`.
+ */
 export function createLeaveFunctions(
   page: ServedPage,
-  others: (workflowId: string) => void,
+  showInnerPart: (workflowId: string) => void,
 ): Record<string, PageFunction> {
   const field = (id: string) => page.find<HTMLInputElement>(id);
   const valueOf = (id: string) => field(id)?.value ?? '';
-  const leave = () => ({
+  const getLeaveParameters = () => ({
     tranid: valueOf('tran_id'),
     toDate: valueOf('lve_date_to'),
     frmDate: valueOf('lve_date_fr'),
@@ -24,19 +28,20 @@ export function createLeaveFunctions(
 
   async function viewLeaveDetailDiv(): Promise<void> {
     const place = page.find('expandyDemoDiv');
-    const markup = await askSuite({ servlet: 'webqxt/jsp/LeaveCal.jsp', parameters: leave() });
+    const markup = await askSuite({ servlet: 'webqxt/jsp/LeaveCal.jsp', parameters: getLeaveParameters() });
+    expectNoRefusal(markup);
     if (place) await page.put(place, markup);
   }
   const showDetail = () => void viewLeaveDetailDiv().catch((error) => tellFailure(error));
   const initExpandy = () => makeAccordion(page, accordion);
 
-  /** Field that the open lookup gives its value to. */
-  let asked = '';
+  /** Id of the field that gets the value from the open lookup page. */
+  let lookupFieldId = '';
   const assignValue = (value: string) => {
-    const box = field(asked);
-    if (!box) return;
-    box.value = value;
-    box.focus();
+    const input = field(lookupFieldId);
+    if (!input) return;
+    input.value = value;
+    input.focus();
   };
   const assignValuetxt = (value?: string) => value !== undefined && value !== null && assignValue(value);
 
@@ -48,11 +53,12 @@ export function createLeaveFunctions(
   }
 
   return {
-    viewLeaveDetail: () => openInAppBrowser(suiteAddress('webqxt/jsp/LeaveCalendarView.jsp', leave()), 'location=no'),
+    viewLeaveDetail: () =>
+      openInAppBrowser(suiteAddress('webqxt/jsp/LeaveCalendarView.jsp', getLeaveParameters()), 'location=no'),
     viewLeaveDetailDiv: showDetail,
     initExpandy,
     innerDivFunction(workflowId: string) {
-      if (!field('lve_date_fr')) return others(workflowId);
+      if (!field('lve_date_fr')) return showInnerPart(workflowId);
       const show = () => {
         for (const id of ['expandyDemoDiv', 'hideDiv']) page.find(id)?.style.setProperty('visibility', 'visible');
         // The icon loads the details once. After a failure it can be pressed again.
@@ -62,7 +68,7 @@ export function createLeaveFunctions(
       void viewLeaveDetailDiv().then(show).catch(tellFailure);
     },
     viewPopHelp(objName: string, fieldName: string, fieldId: string) {
-      asked = fieldId;
+      lookupFieldId = fieldId;
       // The lookup page returns the chosen value through these functions.
       exportToWindow({ assignValue, assignValuetxt });
       const parameters = {

@@ -5,10 +5,10 @@ import { askSuite, suiteAddress, tellFailure } from '../../../net/index.ts';
 import { makeAccordion } from './accordion.ts';
 import { createLeaveFunctions } from './leave-functions.ts';
 
-/** Attributes that only the pages of approvals have. */
-export const workflowMarks = ['table_id', '__exp_col__', '__place_changed__'];
+/** Attributes that only the suite's approval pages use. `ServedPage` keeps their values as data attributes. */
+export const workflowAttributes = ['table_id', '__exp_col__', '__place_changed__'];
 
-/** Shows the details of a tour where one of its places has changed. */
+/** Shows the details of a tour plan if one of its places has changed. */
 export function showChangedPlaces(page: ServedPage): void {
   const table = page.findAll<HTMLElement>('table[data-table_id=stp_details_div]')[0];
   const isChanged = page.findAll('input[data-__place_changed__]').some(({ value }) => equalsIgnoreCase(value, 'Y'));
@@ -17,12 +17,12 @@ export function showChangedPlaces(page: ServedPage): void {
 
 const orElse = (text: string | undefined, other: string) => text?.trim() || other;
 
-/** Functions that the pages of approvals may call. `askInner` loads a part that a page shows later. */
+/** Functions that the approval pages may call. `askInner` loads the part of a page that is shown on request. */
 export function createWorkflowFunctions(page: ServedPage, askInner: (workflowId: string) => Promise<string>) {
-  const tell = (work: Promise<unknown>) => void work.catch((error) => tellFailure(error));
+  const run = (work: Promise<unknown>) => void work.catch((error) => tellFailure(error));
 
-  async function setWorkflowInnerDiv(workflowId: string, ...more: string[]): Promise<void> {
-    const expander = page.find(orElse(more.at(-1), 'expanderDiv'));
+  async function setWorkflowInnerDiv(workflowId: string, ...expanderIds: string[]): Promise<void> {
+    const expander = page.find(orElse(expanderIds.at(-1), 'expanderDiv'));
     if (expander) await page.put(expander, await askInner(workflowId));
   }
 
@@ -81,11 +81,11 @@ export function createWorkflowFunctions(page: ServedPage, askInner: (workflowId:
   }
 
   const functions = {
-    setWorkflowInnerDiv: (workflowId: string, ...more: string[]) => tell(setWorkflowInnerDiv(workflowId, ...more)),
-    innerDivFunction: (...given: Parameters<typeof innerDivFunction>) => tell(innerDivFunction(...given)),
+    setWorkflowInnerDiv: (workflowId: string, ...more: string[]) => run(setWorkflowInnerDiv(workflowId, ...more)),
+    innerDivFunction: (...values: Parameters<typeof innerDivFunction>) => run(innerDivFunction(...values)),
     calculateTotalInvoiceAmt,
     getDownload,
-    getSumReport: (employee: string, period: string) => tell(getSumReport(employee, period)),
+    getSumReport: (employee: string, period: string) => run(getSumReport(employee, period)),
     toggle_visibility,
     toggleSTPVisibility,
   };

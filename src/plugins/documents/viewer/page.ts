@@ -1,3 +1,4 @@
+import { hasNativeShell } from '../../../bridges/index.ts';
 import { SuiteFailure, type DocumentEntry } from '../../../contract/index.ts';
 import { h, Panel } from '../../../kit/index.ts';
 import { PdfView, ZoomArea } from '../../../media/index.ts';
@@ -5,10 +6,10 @@ import { commonIcon } from '../../../styles/icons/index.ts';
 import { contentTypeOf, isLocalId, type ContentType } from '../../core/index.ts';
 import type { RecordDocuments } from '../record-documents.ts';
 
-/** Shows a document in its page, and gives a function that removes it. */
+/** Shows a document in its page, and returns a function that frees what the content uses. */
 type Show = (page: DocumentPage, signal: AbortSignal) => Promise<() => void>;
 
-/** Gives the address of the page's file, and a function that frees its memory. */
+/** Returns an address for the page's file, and a function that frees its memory. */
 async function addressOf(page: DocumentPage, signal: AbortSignal, type?: string): Promise<[string, () => void]> {
   const file = await page.read(signal);
   const address = URL.createObjectURL(type ? file.slice(0, file.size, type) : file);
@@ -16,26 +17,26 @@ async function addressOf(page: DocumentPage, signal: AbortSignal, type?: string)
 }
 
 const showPicture: Show = async (page, signal) => {
-  const [address, letGo] = await addressOf(page, signal);
+  const [address, revokeAddress] = await addressOf(page, signal);
   const image = h('img', { class: 'content-plugin-rotatable-image', src: address, alt: page.entry.name });
   await image.decode().catch(() => {
-    letGo();
+    revokeAddress();
     throw new Error(`${page.entry.name} is no picture that can be shown.`);
   });
   const area = new ZoomArea(h('div', { class: 'pictureFrame' }, image));
-  page.put(area.element);
+  page.setContent(area.element);
   return () => {
-    letGo();
+    revokeAddress();
     area.dispose();
   };
 };
 
 const showPdf: Show = async (page, signal) => {
   const file = await page.read(signal);
-  const place = h('div', { class: 'pdfPlace' });
+  const container = h('div', { class: 'pdfPlace' });
   // The viewer needs the size of its element to draw.
-  page.put(place);
-  const view = new PdfView(place);
+  page.setContent(container);
+  const view = new PdfView(container);
   try {
     await view.show(file, {
       title: page.entry.name,
@@ -49,7 +50,7 @@ const showPdf: Show = async (page, signal) => {
   return () => view.dispose();
 };
 
-/** A film comes bit by bit, unless the device has it. */
+/** Plays a video or a sound. A video is streamed from the server, unless the device has it. */
 const showMedia =
   (tag: 'video' | 'audio'): Show =>
   async (page, signal) => {
@@ -57,24 +58,25 @@ const showMedia =
     const { surroundings } = page.documents;
     const isOnDevice = isLocalId(id) || surroundings.isOffline() || (await surroundings.store.findPath(id));
     const isStreamed = tag === 'video' && !isOnDevice;
-    const [address, letGo] = isStreamed
+    const [address, revokeAddress] = isStreamed
       ? [surroundings.addressOf(`rest/stream/${encodeURIComponent(id)}`), () => {}]
       : await addressOf(page, signal);
     const player = h(tag, { src: address, controls: true, playsinline: true, preload: 'metadata' });
+    player.autoplay = page.isOpened;
     if (isStreamed) player.addEventListener('play', () => void page.documents.keepOnDevice(page.entry), { once: true });
     player.addEventListener('error', () => page.fail(new Error(`${page.entry.name} cannot be played on this device.`)));
-    page.put(player);
+    page.setContent(player);
     return () => {
       player.pause();
       player.removeAttribute('src');
       player.load();
-      letGo();
+      revokeAddress();
     };
   };
 
 const showText: Show = async (page, signal) => {
   const file = await page.read(signal);
-  page.put(h('pre', { class: 'plainText', tabindex: 0 }, await file.text()));
+  page.setContent(h('pre', { class: 'plainText', tabindex: 0 }, await file.text()));
   return () => {};
 };
 
@@ -84,13 +86,16 @@ const frameRights = {
   archive: 'allow-scripts allow-popups',
 };
 
-/** Address of the server's page for a document; null where only the device has it, or can be reached. */
-async function findPage({ documents, entry }: DocumentPage, kind: keyof typeof frameRights): Promise<string | null> {
+/** Finds the server's page for a document; null if only the device has the document, or the server can't be reached. */
+async function findServerPage(
+  { documents, entry }: DocumentPage,
+  kind: keyof typeof frameRights,
+): Promise<string | null> {
   if (isLocalId(entry.id)) return null;
   const { isOffline, store } = documents.surroundings;
   try {
     if (isOffline()) throw new SuiteFailure('network');
-    return await (kind === 'archive' ? documents.findFirstPage(entry) : documents.findViewer(entry));
+    return await (kind === 'archive' ? documents.findArchiveAddress(entry) : documents.findViewerAddress(entry));
   } catch (error) {
     if (!(error instanceof SuiteFailure && ['network', 'poor'].includes(error.reason))) throw error;
     if (await store.findPath(entry.id)) return null;
@@ -98,41 +103,47 @@ async function findPage({ documents, entry }: DocumentPage, kind: keyof typeof f
   }
 }
 
+/** Hides elements of a page that the server gives for a document. Pages of other servers cannot be reached. */
+function hideElements(frame: HTMLIFrameElement, ids: readonly string[]): void {
+  for (const id of ids) frame.contentDocument?.getElementById(id)?.style.setProperty('visibility', 'hidden');
+}
+
 const showFrame =
   (kind: keyof typeof frameRights): Show =>
   async (page, signal) => {
     const { documents, entry } = page;
-    const address = await findPage(page, kind);
+    const address = await findServerPage(page, kind);
     if (!address) return showCard(page, signal);
     signal.throwIfAborted();
     void documents.keepOnDevice(entry);
-    page.put(
-      h('iframe', {
-        class: 'documentViewer',
-        src: address,
-        title: entry.name,
-        sandbox: frameRights[kind],
-        allowfullscreen: true,
-      }),
-    );
+    const frame = h('iframe', {
+      class: 'documentViewer',
+      src: address,
+      title: entry.name,
+      sandbox: frameRights[kind],
+      allowfullscreen: true,
+    });
+    frame.addEventListener('load', () => hideElements(frame, documents.surroundings.viewerRules?.hiddenInFrames ?? []));
+    page.setContent(frame);
     return () => {};
   };
 
-/** Names a document that no part of this page can show. An app of the device may open it. */
+/** Shows just the name of a document, with a button that opens it. */
 const showCard: Show = async (page) => {
-  page.put(
+  const caption = page.type === 'VIDEO' ? 'Play' : 'Open';
+  page.setContent(
     h(
       'div',
-      { class: 'htmlFileName' },
+      { class: 'htmlFileName', onclick: () => void page.open() },
       h('img', { src: commonIcon(page.type).uri, alt: '' }),
       h('span', {}, page.entry.name),
-      h('button', { type: 'button', onclick: () => void page.openOnDevice() }, 'Open'),
+      h('button', { type: 'button' }, caption),
     ),
   );
   return () => {};
 };
 
-const shows: Partial<Record<ContentType, Show>> = {
+const showByType: Partial<Record<ContentType, Show>> = {
   IMAGE: showPicture,
   PDF: showPdf,
   VIDEO: showMedia('video'),
@@ -147,7 +158,7 @@ const shows: Partial<Record<ContentType, Show>> = {
   ZIP: showFrame('archive'),
 };
 
-/** "1,3-5" names four pages. Parts that are none are left out. */
+/** Reads page numbers: "1,3-5" are four pages. Parts that are no numbers are left out. */
 export function readPages(text: string): number[] {
   return text.split(',').flatMap((part) => {
     const [first = NaN, last = first] = part.split('-').map(Number);
@@ -155,21 +166,24 @@ export function readPages(text: string): number[] {
   });
 }
 
-/** One document of the strip. It holds its file only while the user is near. */
+/** The page of one document in the viewer. The viewer unloads it while the user is more than one page away. */
 export class DocumentPage extends Panel {
   readonly type: ContentType | undefined;
   private loading: AbortController | null = null;
-  private end = () => {};
+  private removeContent = () => {};
   private angle = 0;
-  /** The copy on the device has not shown. */
+  /** Whether the user has opened the document itself in a page that showed only its name. */
+  isOpened = false;
+  /** Whether the device's copy could not be shown, so that it must be fetched again. */
   private isCopyBad = false;
 
   constructor(
     readonly documents: RecordDocuments,
-    /** The document's current data. */
     public entry: DocumentEntry,
-    /** Hands the document to an app of the device, and tells the user what went wrong. */
+    /** Opens the document in an app of the device, and shows errors to the user. */
     readonly openOnDevice: () => Promise<void>,
+    /** Whether the host wants this document to open in an app of the device. */
+    private readonly isForDevice = false,
   ) {
     super(
       h('div', { class: 'documentPage', id: entry.id, 'data-doctype': entry.docType, 'data-fileName': entry.name }),
@@ -179,11 +193,25 @@ export class DocumentPage extends Panel {
     this.onDispose(() => this.unload());
   }
 
+  /** Whether the page shows just the name, because the document is to open in an app or viewer of the device. */
+  get showsNameOnly(): boolean {
+    const { onDevice = [] } = this.documents.surroundings.viewerRules ?? {};
+    return !this.isOpened && (this.isForDevice || (this.type !== undefined && onDevice.includes(this.type)));
+  }
+
+  /** Opens a document of which the page shows the name. Without the native shell, the page itself shows it. */
+  async open(): Promise<void> {
+    if (hasNativeShell() || !this.showsNameOnly) return this.openOnDevice();
+    this.isOpened = true;
+    this.unload();
+    await this.load();
+  }
+
   read(signal: AbortSignal): Promise<Blob> {
     return this.documents.read(this.entry, signal, this.isCopyBad);
   }
 
-  put(content: HTMLElement): void {
+  setContent(content: HTMLElement): void {
     this.element.replaceChildren(content);
   }
 
@@ -191,31 +219,34 @@ export class DocumentPage extends Panel {
   async load(): Promise<void> {
     if (this.loading) return;
     const { signal } = (this.loading = new AbortController());
-    this.put(h('p', { class: 'pageNote', role: 'status' }, 'Loading'));
+    this.setContent(h('p', { class: 'pageNote', role: 'status' }, 'Loading'));
     try {
-      const end = await ((this.type && shows[this.type]) ?? showCard)(this, signal);
-      if (signal.aborted) return end();
-      this.end = end;
+      const removeContent = await ((this.type && !this.showsNameOnly && showByType[this.type]) || showCard)(
+        this,
+        signal,
+      );
+      if (signal.aborted) return removeContent();
+      this.removeContent = removeContent;
       this.isCopyBad = false;
     } catch (error) {
       if (!signal.aborted) this.fail(error);
     }
   }
 
-  /** Says in the document's place what went wrong, with the way to try again. */
+  /** Shows an error in place of the document, with a button that tries again. */
   fail(error: unknown): void {
-    const again = () => {
+    const retry = () => {
       this.isCopyBad = true;
       this.unload();
       void this.load();
     };
     const words = error instanceof Error ? error.message : String(error);
-    this.put(
+    this.setContent(
       h(
         'div',
         { class: 'pageNote', role: 'alert' },
         h('p', {}, words),
-        h('button', { type: 'button', onclick: again }, 'Try again'),
+        h('button', { type: 'button', onclick: retry }, 'Try again'),
       ),
     );
   }
@@ -223,8 +254,8 @@ export class DocumentPage extends Panel {
   unload(): void {
     this.loading?.abort();
     this.loading = null;
-    this.end();
-    this.end = () => {};
+    this.removeContent();
+    this.removeContent = () => {};
     this.element.replaceChildren();
   }
 

@@ -15,18 +15,16 @@ interface DataModelStore {
     failure: (reason: unknown) => void,
   ): void;
 }
-const store = () => (window as { datamodel?: DataModelStore }).datamodel;
+const dataModelStore = () => (window as { datamodel?: DataModelStore }).datamodel;
 
-/**
- * The parameters that select a part of a data model: "SITE=S1&YEAR=2026". A "/" is replaced, as a file is named so.
- */
+/** The parameters that select a part of a data model: "SITE=S1&YEAR=2026". It names a file, so "/" becomes "~". */
 export function getScopeKey(names = '', parameters = ''): string {
-  const wanted = names.split('&').filter(Boolean);
+  const selectedNames = names.split('&').filter(Boolean);
   return parameters
     .split('&')
     .map((pair) => pair.split('='))
     .flatMap(([name, value = '']) =>
-      wanted.filter((one) => one === name).map(() => `${name}=${value.replaceAll('/', '~')}`),
+      selectedNames.filter((one) => one === name).map(() => `${name}=${value.replaceAll('/', '~')}`),
     )
     .join('&');
 }
@@ -37,7 +35,7 @@ export function callDataModel(
   onAnswer: (key: string, answer: unknown) => void,
   onFailure: () => void,
 ): void {
-  const models = store();
+  const models = dataModelStore();
   if (!models) return onFailure();
   models.getDefaultDataModel(
     dataModelName,
@@ -51,13 +49,13 @@ export function callDataModel(
 
 /** Loads the index of brands for the player of presentations, and their pictures to the device. */
 export function callPresDataModel(isRefresh: boolean): void {
-  const told = (answer: unknown) => {
+  const onIndex = (answer: unknown) => {
     _downloadFiles(String(answer));
     nativeShell
       .exec('PresentationPlayer', 'getIndexData', [answer])
       .catch((error) => writeLog(`No player of presentations: ${messageOf(error)}`));
   };
-  store()?.getDefaultDataModel('brands_index_dm', '', '&', isRefresh, told, (reason) =>
+  dataModelStore()?.getDefaultDataModel('brands_index_dm', '', '&', isRefresh, onIndex, (reason) =>
     writeLog(`No index of presentations: ${String(reason)}`),
   );
 }

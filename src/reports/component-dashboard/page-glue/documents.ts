@@ -103,15 +103,19 @@ async function fetchToDevice(servlet: string, folder: string, fileName: string):
   return DeviceFileUtil.getFileUrl(folder, fileName);
 }
 
-type FileTold = (path: string | false) => void;
+/** Gets the path of the downloaded file, or false if the download has failed. */
+type DownloadListener = (path: string | false) => void;
 
-/** Downloads a document to the device. `tell` gets its path, or false. With `isPreview` no message shows. */
+/**
+ * Downloads a document to the device, unless a file of that name is there; `isForced` downloads it again. With
+ * `isPreview` no message shows. In a browser it becomes a download of the browser, and `onEnd` is not called.
+ */
 export async function downloadFile(
   id: string,
   fileName: string,
   type: string,
   isPreview: boolean,
-  tell?: FileTold,
+  onEnd?: DownloadListener,
   isForced = false,
 ): Promise<void> {
   const address = suiteAddress(documentServlet, { ACTION: 'GET_DOCUMENT', DOC_ID: id, DOC_TYPE: type });
@@ -131,7 +135,7 @@ export async function downloadFile(
     writeLog(`${fileName} was not downloaded: ${messageOf(error)}`);
     alert('Download Failed');
   }
-  tell?.(path);
+  onEnd?.(path);
 }
 
 interface BatchDocument {
@@ -146,14 +150,14 @@ export async function downloadInBatch(list: BatchDocument[] = [], done?: () => v
   for (let next = list.pop(); next; next = list.pop()) {
     const document = next;
     const { DOC_ID, FILE_NAME, DOC_TYPE } = document;
-    await new Promise<void>((goOn) => {
-      const tell = (result: string | false) => {
+    await new Promise<void>((resolve) => {
+      const onEnd = (result: string | false) => {
         document.FILE_URL = result || '';
-        goOn(recallFunc(result));
+        resolve(recallFunc(result));
       };
-      const download = downloadFile(DOC_ID, FILE_NAME, DOC_TYPE, true, tell);
+      const download = downloadFile(DOC_ID, FILE_NAME, DOC_TYPE, true, onEnd);
       // A browser does not report the end of a download.
-      if (!isOnDevice()) void download.then(() => tell(FILE_NAME));
+      if (!isOnDevice()) void download.then(() => onEnd(FILE_NAME));
     });
   }
   done?.();
@@ -199,7 +203,7 @@ export async function exportToFile(file: { data?: BlobPart; filename?: string; t
   const [family = ''] = type.toUpperCase().split('/');
   const kind = ['IMAGE', 'VIDEO'].includes(family) ? family : type.endsWith('pdf') ? 'PDF' : 'MS_EXCEL';
   try {
-    await DeviceFileUtil.handOut(new Blob([data], { type }), filename || 'export.xlsx', kind);
+    await DeviceFileUtil.saveForUser(new Blob([data], { type }), filename || 'export.xlsx', kind);
     return true;
   } catch (error) {
     tellFailure(error);
@@ -210,13 +214,13 @@ export async function exportToFile(file: { data?: BlobPart; filename?: string; t
 interface AttachmentPanels {
   getAttachmentsPluginUI?(data: Record<string, string | boolean>): HTMLElement | null;
 }
-const thumbnails = { DOC_TYPE: '', THUMBNAIL_WIDTH: '30px', THUMBNAIL_HEIGHT: '30px', IS_HOSTED_MODE: true };
-const panelOf = (data: Record<string, string>) =>
-  (window as AttachmentPanels).getAttachmentsPluginUI?.({ ...thumbnails, ...data }) ?? null;
+const panelDefaults = { DOC_TYPE: '', THUMBNAIL_WIDTH: '30px', THUMBNAIL_HEIGHT: '30px', IS_HOSTED_MODE: true };
+const createPanel = (data: Record<string, string>) =>
+  (window as AttachmentPanels).getAttachmentsPluginUI?.({ ...panelDefaults, ...data }) ?? null;
 
 /** The element in which the user adds documents to a record. */
 export const addAttachment = (OBJ_NAME: string, REF_SER: string, REF_ID: string): HTMLElement | null =>
-  panelOf({ OBJ_NAME, REF_SER, REF_ID, UI: 'A', MAX_WIDTH: '100%' });
+  createPanel({ OBJ_NAME, REF_SER, REF_ID, UI: 'A', MAX_WIDTH: '100%' });
 
 /** Opens the first document of a panel. They come from the server. */
 function openFirst(panel: HTMLElement): void {
@@ -233,7 +237,7 @@ function openFirst(panel: HTMLElement): void {
 export function showAttachment(element: Element): void {
   const REF_ID = element.getAttribute('name');
   if (!REF_ID) return plainAlert('No attachment found');
-  const panel = panelOf({ OBJ_NAME: 'sell_planning', REF_SER: 'PAT-F', REF_ID, UI: 'V', MAX_WIDTH: '100px' });
+  const panel = createPanel({ OBJ_NAME: 'sell_planning', REF_SER: 'PAT-F', REF_ID, UI: 'V', MAX_WIDTH: '100px' });
   document.getElementById('attPluginMainPanel')?.remove();
   if (!panel) return;
   panel.id = 'attPluginMainPanel';

@@ -1,28 +1,28 @@
 /** A number with digits grouped as in India: 23,45,678. */
-export const numFormat = (value: number | string, mostDigits: number): string =>
-  Number(value).toLocaleString('en-IN', { minimumFractionDigits: 0, maximumFractionDigits: mostDigits });
+export const numFormat = (value: number | string, maxDecimals: number): string =>
+  Number(value).toLocaleString('en-IN', { minimumFractionDigits: 0, maximumFractionDigits: maxDecimals });
 
-const steps: [from: number, sign: string][] = [
+const units: [from: number, sign: string][] = [
   [10_000_000, 'Cr'],
   [100_000, 'L'],
   [1000, 'K'],
 ];
 const inRupees = (value: number | string): string => {
-  const [from, sign] = steps.find(([least]) => Math.abs(Number(value)) >= least) ?? [];
+  const [from, sign] = units.find(([least]) => Math.abs(Number(value)) >= least) ?? [];
   return from ? `${(Number(value) / from).toFixed(2)} ${sign}` : String(value);
 };
 
-const manyDigits = 'MAX_FR_DIG_';
+const rupeesPrefix = 'MAX_FR_DIG_';
 
 /**
- * A figure of a tile: "RS" short in rupees, "MAX_FR_DIG_2" whole in rupees, "%". Nothing and zero leave a blank, and so
- * does a negative figure without a format.
+ * A figure of a tile. The format "RS" gives a short amount in rupees (₹ 1.50 L), "MAX_FR_DIG_2" a long one with up to 2
+ * decimals, "%" a percentage. Zero and missing figures give a blank, and so do negative ones without a format.
  */
 export function formattedValue(value: number | string, format = ''): string | number {
-  const isFormatted = format === 'RS' || format === '%' || format.startsWith(manyDigits);
+  const isFormatted = format === 'RS' || format === '%' || format.startsWith(rupeesPrefix);
   if (!(isFormatted ? Number(value) : Number(value) > 0)) return ' ';
   if (format === 'RS') return `₹ ${inRupees(value)}`;
-  if (format.startsWith(manyDigits)) return `₹ ${numFormat(value, Number(format.slice(manyDigits.length)) || 0)}`;
+  if (format.startsWith(rupeesPrefix)) return `₹ ${numFormat(value, Number(format.slice(rupeesPrefix.length)) || 0)}`;
   return format === '%' ? `${Number(value).toFixed(2)} %` : value;
 }
 
@@ -36,7 +36,7 @@ export interface Group extends Row {
 /** True for the columns that belong to a group itself: CUST and CUST_NAME for the key CUST. */
 export const checkPropForGroup = (name: string, key: string): boolean => name === key || name.includes(`${key}_`);
 
-const part = (row: Row, key: string, isOfGroup: boolean): Row =>
+const columnsOf = (row: Row, key: string, isOfGroup: boolean): Row =>
   Object.fromEntries(Object.entries(row).filter(([name]) => checkPropForGroup(name, key) === isOfGroup));
 
 export const getItemByKey = (list: Row[], key: string, value: unknown): Row | undefined =>
@@ -57,10 +57,10 @@ export function groupArray(rows: Row[], keys: string[], level: number, collapsed
     const value = String(row[key]);
     let group = groups.get(value);
     if (!group) {
-      group = { ...part(row, key, true), id: level - 1, collapsed, children: [] };
+      group = { ...columnsOf(row, key, true), id: level - 1, collapsed, children: [] };
       groups.set(value, group);
     }
-    group.children.push({ ...part(row, key, false), collapsed });
+    group.children.push({ ...columnsOf(row, key, false), collapsed });
   }
   const next = keys[level + 1];
   if (next)

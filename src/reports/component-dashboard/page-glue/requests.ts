@@ -13,8 +13,13 @@ function questionOf({ servlet, query, reference, parameters, ...rest }: PageQues
     ? `${servlet}${servlet.includes('?') ? '&' : '?'}${buildQueryString(Object.entries(query))}`
     : servlet;
   // A request with a reference may be repeated, because the server counts it only once.
-  const own = reference ? { randomStr: reference } : {};
-  return { servlet: address, parameters: { ...parameters, ...own }, ...(reference && { isRepeatable: true }), ...rest };
+  const referenceParameter = reference ? { randomStr: reference } : {};
+  return {
+    servlet: address,
+    parameters: { ...parameters, ...referenceParameter },
+    ...(reference && { isRepeatable: true }),
+    ...rest,
+  };
 }
 
 export const requestFunctions = {

@@ -1,9 +1,9 @@
 import type { PageFunctions, SelectedText } from '../../../contract/index.ts';
 
-/** A piece of text on the line of the selection. Its place counts in the text of the document. */
+/** A word on the line of the selection. `offset` counts the characters before it in the document. */
 interface Piece {
   text: string;
-  place: number;
+  offset: number;
   left: number;
   right: number;
 }
@@ -13,7 +13,7 @@ function piecesBeside(root: Node, { top, bottom }: DOMRect): Piece[] {
   const document = root.ownerDocument ?? (root as Document);
   const texts = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
   const pieces: Piece[] = [];
-  let place = 0;
+  let nodeOffset = 0;
   for (let node = texts.nextNode() as Text | null; node; node = texts.nextNode() as Text | null) {
     const range = document.createRange();
     // A text may run over several lines: each word has its own box.
@@ -23,9 +23,9 @@ function piecesBeside(root: Node, { top, bottom }: DOMRect): Piece[] {
       const box = range.getBoundingClientRect();
       const middle = (box.top + box.bottom) / 2;
       if (box.width && middle > top && middle < bottom)
-        pieces.push({ text, place: place + index, left: box.left, right: box.right });
+        pieces.push({ text, offset: nodeOffset + index, left: box.left, right: box.right });
     }
-    place += node.length;
+    nodeOffset += node.length;
   }
   return pieces.sort((one, other) => one.left - other.left);
 }
@@ -78,7 +78,7 @@ function readSelection(isWholeLine: boolean): SelectedText | null {
   return {
     Text: text,
     Label: join(label),
-    LabelPosition: label[0]?.place ?? -1,
+    LabelPosition: label[0]?.offset ?? -1,
     all_text: join(line),
     all_text_val: text,
   };

@@ -16,16 +16,16 @@ interface StatusAnswer {
   member_name?: string;
 }
 
-let hiding: ReturnType<typeof setTimeout> | undefined;
+let hideTimer: ReturnType<typeof setTimeout> | undefined;
 
-/** Shows a message for three seconds. It is put into the popup in front, if there is one, which covers the page. */
+/** Shows a message for three seconds: in the popup in front if there is one, because it covers the page. */
 function showInBar(message: string): void {
   const bar = document.getElementById('snackbar') ?? h('div', { id: 'snackbar', role: 'status' });
   getWorkplace().append(bar);
   bar.textContent = message;
   bar.className = 'show';
-  clearTimeout(hiding);
-  hiding = setTimeout(() => {
+  clearTimeout(hideTimer);
+  hideTimer = setTimeout(() => {
     bar.classList.remove('show');
     bar.textContent = '';
   }, 3000);
@@ -40,29 +40,30 @@ function refreshDashboard(): void {
   else writeLog('No dashboard shows that could be refreshed.');
 }
 
-const folder = 'assets/images/svg';
+const imageFolder = 'assets/images/svg';
 function turnTickGreen(id: string): void {
   const image = document.getElementById(id);
-  if (image?.getAttribute('src')?.endsWith(`${folder}/white-tick.svg`))
+  if (image?.getAttribute('src')?.endsWith(`${imageFolder}/white-tick.svg`))
     image.setAttribute('src', image.getAttribute('src')!.replace('white-tick', 'green-tick'));
   const text = document.getElementById('popup_img_content');
   if (text) text.style.color = '#3fa75f';
 }
 
-const inBar = (text: (answer: StatusAnswer) => string) => (answer: StatusAnswer) => {
+/** Shows a text about the answer in the bar, and refreshes the dashboard. */
+const reportInBar = (text: (answer: StatusAnswer) => string) => (answer: StatusAnswer) => {
   showInBar(text(answer));
   refreshDashboard();
 };
 
-/** A function that changes a record's status on the server. Markup passes the tapped element, whose id is the key. */
-const changing =
-  (path: string, tell: (answer: StatusAnswer, id: string) => void, question?: string) =>
+/** Creates a function that changes a record's status on the server. It gets the tapped element, whose id is the key. */
+const statusFunction =
+  (path: string, reportChange: (answer: StatusAnswer, id: string) => void, question?: string) =>
   async ({ id }: Element): Promise<void> => {
     if (question && !(await VeltoAlertBox.getInstance().showConfirm(question, 'Confirm'))) return;
     try {
       const servlet = `rest/${path}/${encodeURIComponent(id)}`;
       const answer = JSON.parse(await askSuite({ servlet, isRepeatable: false })) as StatusAnswer;
-      if (answer.type === 'P' || answer.type === 'W') tell(answer, id);
+      if (answer.type === 'P' || answer.type === 'W') reportChange(answer, id);
     } catch (error) {
       tellFailure(error);
     }
@@ -71,22 +72,22 @@ const changing =
 const askToDelete = 'Do you want delete?'; // the suite's own words
 
 export const statusFunctions = {
-  updateApptStatus: changing('appointmentService/updateApptStatus', ({ description, patient_name = [] }, id) => {
+  updateApptStatus: statusFunction('appointmentService/updateApptStatus', ({ description, patient_name = [] }, id) => {
     plainAlert(`${description}\nFor ${patient_name[0] ?? ''}`);
     turnTickGreen(id);
   }),
-  updateMyApptStatus: changing(
+  updateMyApptStatus: statusFunction(
     'appointmentService/updateMyApptStatus',
-    inBar(({ description, doctor_name = [] }) => `${description} with Dr. ${doctor_name[0] ?? ''}`),
+    reportInBar(({ description, doctor_name = [] }) => `${description} with Dr. ${doctor_name[0] ?? ''}`),
   ),
-  updatePatientFamilyStatus: changing(
+  updatePatientFamilyStatus: statusFunction(
     'PatientService/updatePatientFamiyStatus', // the suite's own spelling
-    inBar(({ description, member_name = '' }) => `${member_name} ${description}`),
+    reportInBar(({ description, member_name = '' }) => `${member_name} ${description}`),
     askToDelete,
   ),
-  updateMyApptStatusDelete: changing(
+  updateMyApptStatusDelete: statusFunction(
     'appointmentService/updateMyApptStatusDelete',
-    inBar(({ description, doctor_name = [] }) => `${description} with Dr. ${doctor_name.join(',')}`),
+    reportInBar(({ description, doctor_name = [] }) => `${description} with Dr. ${doctor_name.join(',')}`),
     askToDelete,
   ),
 

@@ -2,11 +2,11 @@ import { messageOf, writeLog } from '../../../base/index.ts';
 import type { SourceCallback } from '../../../contract/index.ts';
 import { deviceValue, lastSignIn, pageKeys } from '../../../storage/index.ts';
 
-/** A stored figure of the signed-in user. The dashboards store it under his name. */
-const figure = (name: string) => deviceValue(`${name}_${lastSignIn.userName.text}`);
+/** A value that dashboards have stored on the device for the signed-in user. */
+const userValue = (name: string) => deviceValue(`${name}_${lastSignIn.userName.text}`);
 
 /** The stored answer of a dashboard for this user; null if there is none. */
-const kept = <Value>(name: string): Value | null => figure(name).json<Value | null>(null);
+const storedAnswer = <Value>(name: string): Value | null => userValue(name).json<Value | null>(null);
 
 interface Customer {
   CUST_CODE: string;
@@ -23,17 +23,17 @@ interface Today {
 const customersOf = (calls: Today['CALL_DETAILS'] = []): Customer[] =>
   calls.flatMap(({ PLACES = [] }) => PLACES.flatMap(({ CUSTOMERS = [] }) => CUSTOMERS));
 
-const types = { D: ' Doctors', C: ' Retailers', S: ' Distributers', W: ' Wholesaler' }; // the suite's own spelling
+const typeNames = { D: ' Doctors', C: ' Retailers', S: ' Distributers', W: ' Wholesaler' }; // the suite's own spelling
 
 /** Numbers of customers visited today: on and off the user's list ("LISTED"), or by their type ("CUST_TYPE"). */
 export function getTodaysDashboardStatus(kind: string): string {
-  const customers = customersOf(kept<Today>('TodaysServlet')?.CALL_DETAILS);
-  const count = (holds: (customer: Customer) => boolean) => customers.filter(holds).length;
+  const customers = customersOf(storedAnswer<Today>('TodaysServlet')?.CALL_DETAILS);
+  const count = (isCounted: (customer: Customer) => boolean) => customers.filter(isCounted).length;
   const listed = count(({ LISTED }) => LISTED === 'Y');
   const unlisted = customers.length - listed;
   if (kind === 'LISTED') return `${listed ? ` Listed : ${listed}` : ''}${unlisted ? ` Unlisted : ${unlisted}` : ''}`;
   if (kind !== 'CUST_TYPE') return '';
-  const texts = Object.entries(types).map(([type, name]) => {
+  const texts = Object.entries(typeNames).map(([type, name]) => {
     const number = count(({ CUST_TYPE }) => CUST_TYPE === type);
     return number ? `${name} : ${number}, ` : '';
   });
@@ -49,13 +49,13 @@ export const replaceCommaLine = (text: string): string =>
 
 export function getCallListCount(kind: string): string {
   if (kind !== 'Customer') return '';
-  const lists = kept<Today>('TodaysServlet')?.MY_CALLLIST_COUNT ?? [];
+  const lists = storedAnswer<Today>('TodaysServlet')?.MY_CALLLIST_COUNT ?? [];
   const size = Number(lists.findLast(({ OPTION_TYPE }) => OPTION_TYPE === 'CUSTOMER')?.OPTION_VALUE ?? 0);
   return replaceCommaLine(size > 0 ? ` Total Call List : ${size}, ` : 'No Customers');
 }
 
-/** Figures of the user's activity: the column, the word behind the figure, and the text if it is zero. */
-const activities: Record<string, [column: string, word: string, none: string]> = {
+/** Counts of the user's activity: the column, the word behind the count, and the text if it is zero. */
+const activityTexts: Record<string, [column: string, word: string, none: string]> = {
   CLM: ['NO_OF_CONTENTS', 'content(s)', 'No Contents'],
   PTE: ['NO_OF_PLACES', 'place(s)', 'No Places'],
   JOBS: ['NO_OF_JOBS', 'job(s)', 'No Background Job'],
@@ -63,10 +63,10 @@ const activities: Record<string, [column: string, word: string, none: string]> =
 };
 
 export function getUserActSummary(kind: string): string | number {
-  const answer = kept<{ userActSummary?: Record<string, number> }>('UserActSummary');
+  const answer = storedAnswer<{ userActSummary?: Record<string, number> }>('UserActSummary');
   if (!answer) return '';
   if (kind.startsWith('CALL_LIST_')) {
-    const count = Number(figure('SPRS_CUST_INFO_COUNT').text) || 0;
+    const count = Number(userValue('SPRS_CUST_INFO_COUNT').text) || 0;
     const texts: Record<string, [some: string | number, none: string]> = {
       CALL_LIST_COUNT: [`${count} customer(s)`, 'No Customers'],
       CALL_LIST_COUNT_INT: [count, ''],
@@ -75,7 +75,7 @@ export function getUserActSummary(kind: string): string | number {
     return texts[kind]?.[count > 0 ? 0 : 1] ?? '';
   }
   const [name = '', form] = kind.split('_');
-  const [column, word, none] = activities[name] ?? [];
+  const [column, word, none] = activityTexts[name] ?? [];
   if (!column) return '';
   const count = Number(answer.userActSummary?.[column]) || 0;
   if (form === 'COUNT') return count > 0 ? count : '';
@@ -94,7 +94,7 @@ export function getAutoSyncStatus(kind: string): string {
 }
 export const getAutoSyncImgClass = (): string => (deviceValue('isAutoSyncStarted').text === 'true' ? 'rotate' : '');
 
-const safely =
+const withLoggedErrors =
   <Args extends unknown[]>(run: (...args: Args) => void) =>
   (...args: Args): void => {
     try {
@@ -105,25 +105,25 @@ const safely =
   };
 
 /** Stores the number of records of a data source. Its `status` is not a record. */
-export const updateCacheDatamodel: SourceCallback = safely((source, data, views) => {
+export const updateCacheDatamodel: SourceCallback = withLoggedErrors((source, data, views) => {
   if (!data) return;
   const { reponse, status } = data as { reponse?: string; status?: string };
   const keys = Object.keys(data).length;
   const count = reponse === 'loading' ? 0 : status === 'Success' ? keys - 1 : keys;
-  void figure(`${source}_COUNT`).keep(String(count));
+  void userValue(`${source}_COUNT`).keep(String(count));
   views?.run(() => {});
 });
 
-const planned = '_StrgCode';
-const perDate = /_(StrgCode|ActivityType|OthParticipant|LocalityDetails|LocalityCode|OrderOfVisit)$/;
+const customerCodes = '_StrgCode';
+const callDataKey = /_(StrgCode|ActivityType|OthParticipant|LocalityDetails|LocalityCode|OrderOfVisit)$/;
 
 /** Stores the customers of each day's calls. A day without calls clears the data stored for the reports of calls. */
-export const updateCacheDCRData: SourceCallback = safely(() => {
-  const calls = kept<Today>('TodaysServlet')?.CALL_DETAILS;
+export const updateCacheDCRData: SourceCallback = withLoggedErrors(() => {
+  const calls = storedAnswer<Today>('TodaysServlet')?.CALL_DETAILS;
   if (calls?.length === 0)
-    for (const key of pageKeys().filter((name) => perDate.test(name))) void deviceValue(key).remove();
+    for (const key of pageKeys().filter((name) => callDataKey.test(name))) void deviceValue(key).remove();
   for (const call of calls ?? []) {
-    const codes = deviceValue(call.EVENT_DATE + planned);
+    const codes = deviceValue(call.EVENT_DATE + customerCodes);
     const all = new Set([...codes.list, ...customersOf([call]).map(({ CUST_CODE }) => CUST_CODE)]);
     void codes.keep([...all].join(','));
   }

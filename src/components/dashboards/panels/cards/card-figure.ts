@@ -75,8 +75,8 @@ export class CardFigureComponent {
   readonly card = input.required<CardRow>();
   readonly part = input.required<FigurePart>();
 
-  /** The members of the row that belong to this part. */
-  private readonly members = computed(() => {
+  /** The fields of the card that belong to this part. */
+  private readonly fields = computed(() => {
     const card = this.card();
     return this.part().startsWith('second')
       ? {
@@ -88,11 +88,11 @@ export class CardFigureComponent {
       : { heading: card.info_column_val, column: card.info_column, text: card.info_text, isVisible: card.info_visible };
   });
   protected readonly heading = computed(() =>
-    this.part().endsWith('sales') ? this.valueOf(this.members().heading) : '',
+    this.part().endsWith('sales') ? this.valueOf(this.fields().heading) : '',
   );
-  protected readonly column = computed(() => this.members().column ?? '');
-  protected readonly text = computed(() => this.members().text ?? '');
-  protected readonly isVisible = computed(() => isOn(this.members().isVisible) && this.valueOf(this.column()) !== '');
+  protected readonly column = computed(() => this.fields().column ?? '');
+  protected readonly text = computed(() => this.fields().text ?? '');
+  protected readonly isVisible = computed(() => isOn(this.fields().isVisible) && this.valueOf(this.column()) !== '');
   protected readonly value = computed(() => numberIn(this.card(), this.column()));
   protected readonly type = computed(() => this.card().chartType ?? 'doughnut');
   protected readonly isRing = computed(() => this.type() === 'doughnut');

@@ -93,7 +93,7 @@ import { QVCustomCardComponent } from './card.ts';
             (onSelect)="onSelect($event)"
           />
         } @else {
-          @for (card of ordered(); track $index) {
+          @for (card of sortedCards(); track $index) {
             <qv-custom-card
               [class]="cssOf(card)"
               [card]="card"
@@ -126,7 +126,7 @@ export class QVCustomCardPanelComponent {
   protected readonly width = computed(() => templateOf(this.template()).width ?? '16em');
 
   /** Cards in the order of the numbers in their order columns. Cards without one come first. */
-  protected readonly ordered = computed(() => {
+  protected readonly sortedCards = computed(() => {
     const placeOf = (card: CardRow) => parseInt(String(valueIn(card, card.order_column ?? '') ?? ''), 10) || 0;
     return this.cards().toSorted((one, other) => placeOf(one) - placeOf(other));
   });

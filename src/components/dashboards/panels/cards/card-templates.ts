@@ -1,4 +1,4 @@
-/** Figures are percentages with a small chart; sales have an amount above them. */
+/** Parts of a card that show a percentage with a small chart; `sales` have an amount above it. */
 export type FigurePart = 'figure' | 'second-figure' | 'sales' | 'second-sales';
 
 export type CardPart =
@@ -17,7 +17,7 @@ export interface CardTemplate {
   /** Parts stand side by side, below each other, below each other in the middle, or on a picture. */
   arrangement: 'row' | 'column' | 'centre' | 'banner';
   parts: CardPart[];
-  /** Least width of a card. */
+  /** Minimum width of a card. */
   width?: string;
 }
 

@@ -45,7 +45,7 @@ export class QVCustomCardComponent {
   readonly onPerformAction = output<DashboardLink>();
 
   protected readonly addTask = mdiPlaylistPlus;
-  protected readonly look = computed(() => templateOf(this.template()));
+  protected readonly cardTemplate = computed(() => templateOf(this.template()));
   /** The row with the addresses of its pictures. */
   protected readonly row = computed(() => updateImage({ ...this.card() }));
   protected readonly isLinked = computed(() => Boolean(textIn(this.card(), 'link_metadata')));

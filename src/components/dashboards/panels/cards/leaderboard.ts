@@ -6,7 +6,9 @@ import { updateImage } from '../model/composite-utils.ts';
 import { initialsOf } from '../model/titles.ts';
 import { CurrencyFormatPipe } from './currency-format.ts';
 
-/** Ranked rows. Empty ones keep their place, so that the user stands where he would in a longer list. */
+/**
+ * A list of ranked rows. Empty rows are drawn as empty lines, so that the user's own row is always at the same height.
+ */
 @Component({
   selector: 'qv-leaderboard',
   imports: [CurrencyFormatPipe, PictureComponent],
@@ -57,7 +59,7 @@ import { CurrencyFormatPipe } from './currency-format.ts';
   `,
   template: `
     <ol>
-      @for (entry of shown(); track $index) {
+      @for (entry of rankedEntries(); track $index) {
         <li [class.qv-own]="entry.isOwn" [attr.aria-hidden]="entry.rank ? null : true">
           @if (entry.rank) {
             <span class="qv-rank">{{ entry.rank }}</span>
@@ -73,7 +75,7 @@ import { CurrencyFormatPipe } from './currency-format.ts';
 export class LeaderboardComponent {
   readonly entries = input.required<CardRow[]>();
 
-  protected readonly shown = computed(() =>
+  protected readonly rankedEntries = computed(() =>
     this.entries().map((entry) => {
       const name = textIn(entry, entry.title_column ?? '');
       return {

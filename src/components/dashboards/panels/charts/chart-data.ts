@@ -16,28 +16,28 @@ export interface ChartData {
 
 const isFigure = (row: DashboardRow, column: string): boolean => !Number.isNaN(readFigure(valueIn(row, column)));
 
-/** Charts over rows whose columns have fixed names. */
+/** Types of charts that read columns with fixed names. */
 const panelCharts: Record<string, { chartType: string; label: string; value: string }> = {
   POLAR_AREA: { chartType: 'polarArea', label: 'LABEL', value: 'DATA' },
   CUSTOM_DOUGHNUT_CHART: { chartType: 'doughnut', label: 'DESCR', value: 'CNT' },
   SERIES_CHART_PANEL: { chartType: 'doughnut', label: 'DESCR', value: 'CNT' },
 };
 
-/** Label and value of a mark come from the same row. Rows without a value are left out. */
+/** Labels and values of the rows that have a value. */
 function readSeries(rows: DashboardRow[], label: string, value: string) {
-  const kept = rows.filter((row) => isFigure(row, value));
+  const rowsWithValue = rows.filter((row) => isFigure(row, value));
   return {
-    rows: kept,
-    labels: kept.map((row) => textIn(row, label)),
-    values: kept.map((row) => getIntValue(valueIn(row, value))),
+    rows: rowsWithValue,
+    labels: rowsWithValue.map((row) => textIn(row, label)),
+    values: rowsWithValue.map((row) => getIntValue(valueIn(row, value))),
   };
 }
 
 /** Fills the series that name a column from the rows; all others keep their own values. */
-export function processDataSets({ datasets = [], labels, label_column = '' }: CompositeChart, all: DashboardRow[]) {
+export function processDataSets({ datasets = [], labels, label_column = '' }: CompositeChart, allRows: DashboardRow[]) {
   const columns = datasets.flatMap(({ column }) => column ?? []);
   if (!columns.length) return { datasets, labels: labels ?? [], rows: [] };
-  const rows = all.filter((row) => columns.some((column) => isFigure(row, column)));
+  const rows = allRows.filter((row) => columns.some((column) => isFigure(row, column)));
   const valueOf = (row: DashboardRow, column: string) =>
     isFigure(row, column) ? readFigure(valueIn(row, column)) : null;
   return {
@@ -65,22 +65,25 @@ export function buildChart(config: CompositeChart, rows: DashboardRow[]): ChartD
 
 const isRound = ({ chartType }: ChartData) => ['pie', 'doughnut', 'polarArea'].includes(chartType);
 
-/** Names of a chart's colours, with their values where each has one. */
+/** Labels of a chart's colours. Only charts of slices have a value for each. */
 export interface ChartLegend {
   labels: string[];
   colours: string[];
   values: number[];
 }
 
-/** A member of a column has the same colour in all tiles. */
+/** The legend of a chart. Without `colors`, each slice has the colour that its label has as a member of `column`. */
 export function legendOf(chart: ChartData, column: string, colors: readonly Colour[] = []): ChartLegend {
   const { datasets, labels } = chart;
   const names = isRound(chart) ? labels : datasets.map(({ label = '' }) => label);
-  const own = colors.map((colour) => (typeof colour === 'string' ? colour : `rgb(${colour.join()})`));
-  const usual = () => (isRound(chart) ? memberColours(column, names) : names.map((_, index) => chartColour(index)));
+  const configuredColours = colors.map((colour) => (typeof colour === 'string' ? colour : `rgb(${colour.join()})`));
+  const defaultColours = () =>
+    isRound(chart) ? memberColours(column, names) : names.map((_, index) => chartColour(index));
   return {
     labels: names,
-    colours: own.length ? names.map((_, index) => own[index % own.length]!) : usual(),
+    colours: configuredColours.length
+      ? names.map((_, index) => configuredColours[index % configuredColours.length]!)
+      : defaultColours(),
     values: isRound(chart) ? ((datasets[0]?.data ?? []) as number[]) : [],
   };
 }

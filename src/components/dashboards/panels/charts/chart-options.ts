@@ -5,7 +5,7 @@ type Options = Record<string, unknown>;
 
 const isRecord = (value: unknown): value is Options =>
   value !== null && typeof value === 'object' && !Array.isArray(value);
-const part = (options: Options, name: string): Options => (isRecord(options[name]) ? options[name] : {});
+const optionsIn = (options: Options, name: string): Options => (isRecord(options[name]) ? options[name] : {});
 
 /** Leaves out options that are not set, so that the chart's own values hold. */
 const setOnly = (options: Options): Options =>
@@ -37,20 +37,20 @@ function translateScales(scales: Options, scale: unknown): Options {
   return Object.fromEntries(all.flatMap(([name, axis]) => (isRecord(axis) ? [[name, translateAxis(axis)]] : [])));
 }
 
-/** Translates an angle of older versions: radians, counted from the right. */
+/** Translates an angle of older versions, which was in radians, counted from the right. Larger ones are degrees. */
 const degrees = (angle: unknown, start = 0): number | undefined =>
   typeof angle !== 'number' ? undefined : Math.abs(angle) > 2 * Math.PI ? angle : (angle * 180) / Math.PI + start;
 
-/** Labels of several lines stand below their bars, each of them. */
-const upright = { x: { ticks: { maxRotation: 0, autoSkip: false } } };
+/** Keeps labels of several lines upright below their bars, and leaves none out. */
+const uprightLabels = { x: { ticks: { maxRotation: 0, autoSkip: false } } };
 
 /** Options of a chart's metadata in the words of the chart library that draws it. */
 export function translateOptions(options: CompositeChartOptions, chartType = ''): ChartOptions {
   const { chartCenterText: _, displayTopBar, displayMultiLineLbl, height: __, ...others } = options;
   const { legend, tooltips, title, scales, scale, cutoutPercentage, rotation, circumference, ...rest } = others;
-  const plugins = part(rest, 'plugins');
+  const plugins = optionsIn(rest, 'plugins');
   const isRadial = chartType === 'radar' || chartType === 'polarArea';
-  const legendOptions = { ...part(plugins, 'legend'), ...(isRecord(legend) ? legend : {}) };
+  const legendOptions = { ...optionsIn(plugins, 'legend'), ...(isRecord(legend) ? legend : {}) };
   return setOnly({
     // Room for the values at the ends of the longest bars.
     ...(displayTopBar && { layout: { padding: chartType === 'horizontalBar' ? { right: 48 } : { top: 20 } } }),
@@ -58,7 +58,7 @@ export function translateOptions(options: CompositeChartOptions, chartType = '')
     // The element around the chart sets its width and height.
     maintainAspectRatio: false,
     scales: {
-      ...(displayMultiLineLbl && upright),
+      ...(displayMultiLineLbl && uprightLabels),
       ...translateScales(isRecord(scales) ? scales : {}, isRadial && scale),
     },
     cutout: cutoutPercentage === undefined ? rest.cutout : `${String(cutoutPercentage)}%`,
@@ -74,8 +74,8 @@ export function translateOptions(options: CompositeChartOptions, chartType = '')
   }) as ChartOptions;
 }
 
-/** Says if the metadata want a legend. */
+/** Whether the metadata allow a legend. */
 export function hasLegend({ legend, plugins }: CompositeChartOptions): boolean {
-  const own = isRecord(legend) ? legend : isRecord(plugins) ? part(plugins, 'legend') : {};
-  return own.display !== false && legend !== false;
+  const configuredLegend = isRecord(legend) ? legend : isRecord(plugins) ? optionsIn(plugins, 'legend') : {};
+  return configuredLegend.display !== false && legend !== false;
 }

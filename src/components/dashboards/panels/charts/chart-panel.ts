@@ -12,15 +12,17 @@ import { buildChart, legendOf } from './chart-data.ts';
 import { hasLegend } from './chart-options.ts';
 import { QVCustomChartComponent } from './custom-chart.ts';
 
-/** Height of a chart whose options have none. */
-const usualHeight = 191;
+/** Height in pixels of a chart whose options have none. */
+const defaultHeight = 191;
 
-/** A height that grows with the user's text. The browser works it out: measuring would hold up the drawing. */
+/**
+ * A height that grows with the user's text size. The browser calculates it, since measuring would delay the drawing.
+ */
 export const growingHeight = (pixels: number): string => `max(${pixels}px, ${pixels / 16}rem)`;
 
-/** Height of a chart. Horizontal bars with values need room for each label. */
+/** Height of a chart in pixels. Horizontal bars with values need room for each label. */
 export function canvasHeightOf({ chartType, options = {} }: CompositeChart, labels: readonly string[]): number {
-  if (chartType !== 'horizontalBar' || !labels.length || !options.displayTopBar) return options.height ?? usualHeight;
+  if (chartType !== 'horizontalBar' || !labels.length || !options.displayTopBar) return options.height ?? defaultHeight;
   return labels.length < 5 ? (options.height ?? 400) : labels.length * 30 + 100;
 }
 

@@ -11,20 +11,20 @@ export interface ChartElement {
   series(): { data: unknown[] }[];
 }
 
-const write = (value: unknown): string =>
+const formatValue = (value: unknown): string =>
   typeof value === 'number' ? value.toLocaleString('en-IN') : String(value ?? '');
 
 function addTextInsideDoughnut(this: ChartElement, chart: Chart): void {
   const text = this.options().chartCenterText;
   const total = () => (this.series()[0]?.data ?? []).reduce<number>((sum, value) => sum + (Number(value) || 0), 0);
-  writeCentreText(chart, typeof text === 'string' ? text : write(total()));
+  writeCentreText(chart, typeof text === 'string' ? text : formatValue(total()));
 }
 
 function addTextAfterBars(this: ChartElement, chart: Chart): void {
-  writeValues(chart, (series, index) => write(this.series()[series]?.data[index]));
+  writeValues(chart, (series, index) => formatValue(this.series()[series]?.data[index]));
 }
 
-/** Letters in a line of a label, more or less: words stay whole. */
+/** Most letters in a line of a label. A longer word stays whole. */
 const lineLength = 12;
 function addMultiLineLbl(this: ChartElement, { data }: Chart): void {
   const lines = new RegExp(`(?=\\S).{1,${lineLength}}(?=\\s|$)|\\S+`, 'g');
@@ -58,7 +58,9 @@ export class QVCustomChartService {
     return Object.keys(plugin).length > 1 ? [plugin] : [];
   }
 
-  /** Colours of the data set at a place, of a chart with so many values. */
+  /**
+   * Colours of the data set with this index. `count` is the number of its values, which slices have a colour each for.
+   */
   getColors(type: string, index: number, count: number, opacity = 1): ColourSet {
     if (type === 'pie' || type === 'doughnut') return this.formatPieColors(this.generateColors(count), opacity);
     if (type === 'polarArea') return this.formatPolarAreaColors(this.generateColors(count), opacity);
@@ -88,7 +90,7 @@ export class QVCustomChartService {
   generateColor = chartColour;
   generateColors = (count: number): string[] => Array.from({ length: count }, (_, index) => chartColour(index));
 
-  /** A named gradient for a canvas; nothing for another name. */
+  /** The gradient of this name for a canvas; undefined for an unknown name. */
   getGradient(context: CanvasRenderingContext2D, name: string): CanvasGradient | undefined {
     const colours = Object.hasOwn(linearGradients, name) ? linearGradients[name] : undefined;
     if (!colours) return undefined;

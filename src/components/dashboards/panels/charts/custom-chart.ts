@@ -22,7 +22,7 @@ import { QVCustomChartService, type ChartElement } from './custom-chart-service.
 
 const isRound = (type: string) => ['pie', 'doughnut', 'polarArea'].includes(type);
 
-/** A chart by the suite's metadata, as high as its element. */
+/** A chart that the suite's metadata describe, as high as its element. */
 @Component({
   selector: 'qv-custom-chart',
   imports: [MessageComponent],
@@ -42,7 +42,7 @@ const isRound = (type: string) => ['pie', 'doughnut', 'polarArea'].includes(type
     @if (failure()) {
       <qv-message [failure]="failure()" (retry)="draw()" />
     }
-    <div #place class="qv-chart-drawing" [hidden]="failure()"></div>
+    <div #container class="qv-chart-drawing" [hidden]="failure()"></div>
   `,
 })
 export class QVCustomChartComponent implements ChartElement {
@@ -60,19 +60,19 @@ export class QVCustomChartComponent implements ChartElement {
   /** The row that the chart belongs to. Screen readers read out its title. */
   readonly parentData = input<DashboardRow>({});
   readonly chartTitle = input('');
-  /** True when the marks of the chart are buttons. */
+  /** True when a press on a bar, point or slice does something. */
   readonly isSelectable = input(false);
   readonly onSelect = output<ChartMark>();
 
   protected readonly failure = signal('');
   private readonly service = inject(QVCustomChartService);
-  private readonly place = viewChild.required<ElementRef<HTMLElement>>('place');
+  private readonly container = viewChild.required<ElementRef<HTMLElement>>('container');
   private view: ChartView | undefined;
 
   readonly series = computed((): ChartSeries[] => {
     const type = this.chartType();
-    const given = this.datasets().length ? this.datasets() : [{ data: this.data() }];
-    return given.map(({ gradient, ...series }, index) => {
+    const datasets = this.datasets().length ? this.datasets() : [{ data: this.data() }];
+    return datasets.map(({ gradient, ...series }, index) => {
       const data = series.data ?? [];
       const set = { ...this.coloursOf(type, index, data.length), ...series, data };
       const colour = gradient && this.gradientOf(gradient);
@@ -110,7 +110,7 @@ export class QVCustomChartComponent implements ChartElement {
       plugins: this.service.getPlugins(type, options, this),
       onSelect: this.isSelectable() ? (mark: ChartMark) => this.onSelect.emit(mark) : undefined,
     };
-    this.view ??= new ChartView(this.place().nativeElement);
+    this.view ??= new ChartView(this.container().nativeElement);
     try {
       await this.view.draw(drawing);
       this.failure.set('');

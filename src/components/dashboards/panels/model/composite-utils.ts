@@ -18,7 +18,7 @@ const columnsOf = (list = ''): string[] => [
   ),
 ];
 
-/** The whole number that totals and means are made of; 0 for a value that is no figure. */
+/** A value as the whole number that totals and averages count; 0 for a value that is no figure. */
 export const getIntValue = (value: unknown): number => Math.round(readFigure(value)) || 0;
 
 /** A copy of plain data. A value that cannot be written as JSON is returned itself. */
@@ -75,7 +75,9 @@ const aggregateBy = (valueOf: (rows: DashboardRow[], column: string) => number) 
 export const SUM = aggregateBy(totalOf);
 export const AVERAGE = aggregateBy(meanOf);
 
-/** Takes the least or greatest figure of each group as it stands; 0 where a group has none. */
+/**
+ * Writes the least or greatest figure of each group into its first row, as it is written in the data; 0 without one.
+ */
 export function MINMAX(groups: RowOrGroup[], keys: string, mode: 'MIN' | 'MAX'): RowOrGroup[] {
   const sign = mode === 'MAX' ? 1 : -1;
   for (const group of groups)
@@ -134,13 +136,13 @@ export function SORT_BY(rows: DashboardRow[], column: string, type = '', order =
   if (type !== 'number' && type !== 'date')
     return rows.toSorted((one, other) => collator.compare(textIn(one, column), textIn(other, column)));
   const sign = type === 'date' || order === 'ASC' ? 1 : -1;
-  const placeOf = (row: DashboardRow) => {
+  const sortKeyOf = (row: DashboardRow) => {
     const number = leadingNumber(valueIn(row, column));
     return Number.isNaN(number) ? Infinity : sign * number;
   };
   return rows
-    .map((row) => ({ row, place: placeOf(row) }))
-    .sort((one, other) => (one.place === other.place ? 0 : one.place - other.place))
+    .map((row) => ({ row, key: sortKeyOf(row) }))
+    .sort((one, other) => (one.key === other.key ? 0 : one.key - other.key))
     .map(({ row }) => row);
 }
 
@@ -160,19 +162,19 @@ export function RANK(
     ? window.split(':').map((count) => parseInt(count, 10) || 0)
     : [0, rows.length];
   const ranked = SORT_BY(rows, scoreColumn, 'number', 'DESC');
-  let [rank, last] = [0, ''];
+  let [rank, lastScore] = [0, ''];
   ranked.forEach((row, index) => {
     const score = textIn(row, scoreColumn);
-    if (isSequential || !index || score !== last) rank = index + 1;
-    last = score;
+    if (isSequential || !index || score !== lastScore) rank = index + 1;
+    lastScore = score;
     row.rank = rank;
   });
   const user = userName();
-  const place = ranked.findIndex((row) => textIn(row, userColumn).trim() === user);
+  const userIndex = ranked.findIndex((row) => textIn(row, userColumn).trim() === user);
   const result: DashboardRow[] = [];
-  for (let at = place - before!; at <= place + after!; at++) {
-    const row = ranked[at];
-    result.push(row ? Object.assign(row, { image: at === place ? `USER:${user}` : 'USER_STATIC' }) : {});
+  for (let index = userIndex - before!; index <= userIndex + after!; index++) {
+    const row = ranked[index];
+    result.push(row ? Object.assign(row, { image: index === userIndex ? `USER:${user}` : 'USER_STATIC' }) : {});
   }
   return result;
 }
@@ -198,10 +200,10 @@ export function updateImage<Row extends CardRow>(row: Row): Row {
 }
 
 type Rule = [holds: (scope: Scope) => boolean, steps: ((scope: Scope) => void)[]];
-/** Rules that were read. Metadata keep their lists as long as their dashboard is open. */
-const compiled = new WeakMap<readonly DataFormat[], Rule[]>();
+/** Compiled rules, by the list in the metadata. They are dropped with the metadata of a closed dashboard. */
+const compiledRules = new WeakMap<readonly DataFormat[], Rule[]>();
 function rulesOf(formats: readonly DataFormat[]): Rule[] {
-  let rules = compiled.get(formats);
+  let rules = compiledRules.get(formats);
   if (!rules) {
     rules = formats
       .filter((format) => format?.formatCondition)
@@ -209,7 +211,7 @@ function rulesOf(formats: readonly DataFormat[]): Rule[] {
         compileExpression(formatCondition),
         formatExpressions.map(compileAssignment),
       ]);
-    compiled.set(formats, rules);
+    compiledRules.set(formats, rules);
   }
   return rules;
 }

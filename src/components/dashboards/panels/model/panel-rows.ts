@@ -2,18 +2,18 @@ import type { Aggregation, CardRow, DashboardRow, RowShape, SourceAnswer } from 
 import { rowsOf } from '../../engine/rows.ts';
 import { APPLY_AGGREGATION, DEEP_CLONE, formatData, RANK, SORT_BY, updateStorageValue } from './composite-utils.ts';
 
-/** Rows of a tile, with the groups that its panels have made of them. Many panels need the same groups. */
+/** Rows of a tile, with the groups that its panels have made of them, since many panels need the same groups. */
 export interface SharedRows {
   rows: DashboardRow[];
   groups: Map<string, DashboardRow[]>;
 }
-const shared = new WeakMap<SourceAnswer, SharedRows>();
+const rowsByAnswer = new WeakMap<SourceAnswer, SharedRows>();
 
 /** Reads the data of a tile: a list, or the JSON text of one. */
 export function readRows(answer: SourceAnswer): SharedRows {
-  let known = shared.get(answer);
-  if (!known) shared.set(answer, (known = { rows: parseRows(answer), groups: new Map() }));
-  return known;
+  let sharedRows = rowsByAnswer.get(answer);
+  if (!sharedRows) rowsByAnswer.set(answer, (sharedRows = { rows: parseRows(answer), groups: new Map() }));
+  return sharedRows;
 }
 function parseRows(answer: SourceAnswer): DashboardRow[] {
   if (typeof answer.data !== 'string') return rowsOf(answer);
@@ -24,19 +24,23 @@ function parseRows(answer: SourceAnswer): DashboardRow[] {
   }
 }
 
+/** Groups of the tile's rows, one row each. They are made once for all panels that need them. */
 function groupRows({ rows, groups }: SharedRows, groupBy: string, aggregation: Aggregation): DashboardRow[] {
   const key = JSON.stringify([groupBy, aggregation]);
-  let known = groups.get(key);
-  if (!known) groups.set(key, (known = APPLY_AGGREGATION(rows, groupBy, aggregation)));
-  return known;
+  let groupedRows = groups.get(key);
+  if (!groupedRows) groups.set(key, (groupedRows = APPLY_AGGREGATION(rows, groupBy, aggregation)));
+  return groupedRows;
 }
 
 /** Rows of a panel, shaped by its definition. The rows of the tile stay unchanged. */
-export function shapeRows(all: SharedRows, shape: RowShape): CardRow[] {
-  const { group_by, aggregation = {}, row: usual = {}, sort_by, rank } = shape;
-  const own = group_by ? groupRows(all, group_by, aggregation) : all.rows;
+export function shapeRows(tileRows: SharedRows, shape: RowShape): CardRow[] {
+  const { group_by, aggregation = {}, row: defaults = {}, sort_by, rank } = shape;
+  const panelRows = group_by ? groupRows(tileRows, group_by, aggregation) : tileRows.rows;
   // Rules may change the insides of a value, so they get deep copies. All other steps only set columns.
-  let shaped: CardRow[] = (shape.dataFormats ? DEEP_CLONE(own) : own).map((row) => ({ ...usual, ...row }));
+  let shaped: CardRow[] = (shape.dataFormats ? DEEP_CLONE(panelRows) : panelRows).map((row) => ({
+    ...defaults,
+    ...row,
+  }));
   if (sort_by) shaped = SORT_BY(shaped, sort_by.column, sort_by.type, sort_by.order);
   if (rank) shaped = RANK(shaped, rank.score_column, rank.user_column, rank.window, rank.sequential);
   for (const row of shaped) {

@@ -1,7 +1,7 @@
 import type { DashboardRow, UserTask } from '../../../../contract/index.ts';
 import { textIn } from '../../engine/rows.ts';
 
-/** A task for the person of a row, about the record that the row stands for. */
+/** A pending, planned task for the person in a row, about the record in it. */
 export function taskOf(row: DashboardRow): UserTask {
   const record = textIn(row, 'TRAN_ID');
   return {

@@ -13,7 +13,7 @@ const cellOf = (value: unknown): string | number | boolean | null => {
 /** Hands rows to the user as a spreadsheet with one sheet, "data". */
 @Injectable({ providedIn: 'root' })
 export class ExcelExportService {
-  /** The members of the rows are its columns. The file gets the name with ".xlsx" behind it. */
+  /** The sheet has a column for each name that a row has a value for. The file's name gets the ending ".xlsx". */
   async exportAsExcelFile(rows: DashboardRow[], fileName: string): Promise<void> {
     const columns = [...new Set(rows.flatMap((row) => Object.keys(row)))];
     const cells = rows.map((row) => columns.map((column) => cellOf(row[column])));

@@ -17,12 +17,12 @@ interface ProcessedTab extends Pick<CompositeTab, 'title' | 'chartConfig' | 'dat
   summary?: TabSummary & { chartdata?: number; totals: DashboardRow };
 }
 
-/** Expressions of summaries, which tabs share. */
-const compiled = new Map<string, ReturnType<typeof compileValue>>();
+/** Compiled expressions of summaries, by their texts. */
+const compiledExpressions = new Map<string, ReturnType<typeof compileValue>>();
 function valueOf(expression: number | string, totals: DashboardRow): number {
   if (typeof expression === 'number') return expression;
-  let evaluate = compiled.get(expression);
-  if (!evaluate) compiled.set(expression, (evaluate = compileValue(expression)));
+  let evaluate = compiledExpressions.get(expression);
+  if (!evaluate) compiledExpressions.set(expression, (evaluate = compileValue(expression)));
   return Math.round(Number(evaluate(totals))) || 0;
 }
 

@@ -63,7 +63,7 @@ export class QVCustomTablePanelComponent {
     return defined ?? Object.keys(this.ELEMENT_DATA()[0] ?? {}).map((name) => ({ name, display: name }));
   });
 
-  /** The columns that show, under their titles. Figures stay figures. */
+  /** Exports the visible columns under their titles. Figures become numbers in the spreadsheet. */
   protected async exportAsXLSX(): Promise<void> {
     const columns = this.columns().filter(({ visible, cell }) => visible !== 'N' && cell !== 'action');
     const rows = this.ELEMENT_DATA().map((row) =>

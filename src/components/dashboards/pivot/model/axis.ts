@@ -1,28 +1,31 @@
 import type { MemberColumn } from './table.ts';
 
-type Codes = Pick<MemberColumn, 'codes'> & { count: number };
+/** A code below `count` for each row of the data. */
+type RowCodes = Pick<MemberColumn, 'codes'> & { count: number };
 
-/** A stable sort in two passes, as the codes are few and dense. */
-function sort(rows: Int32Array, { codes, count }: Codes): Int32Array {
-  const places = new Int32Array(count + 1);
-  for (let at = 0; at < rows.length; at++) places[codes[rows[at]!]! + 1]!++;
-  for (let code = 0; code < count; code++) places[code + 1]! += places[code]!;
+/**
+ * Sorts rows by their codes. Counting them is fast, since the codes are few; rows with the same code keep their order.
+ */
+function sortByCode(rows: Int32Array, { codes, count }: RowCodes): Int32Array {
+  const nextIndex = new Int32Array(count + 1);
+  for (let index = 0; index < rows.length; index++) nextIndex[codes[rows[index]!]! + 1]!++;
+  for (let code = 0; code < count; code++) nextIndex[code + 1]! += nextIndex[code]!;
   const sorted = new Int32Array(rows.length);
-  for (let at = 0; at < rows.length; at++) {
-    const row = rows[at]!;
-    sorted[places[codes[row]!]!++] = row;
+  for (let index = 0; index < rows.length; index++) {
+    const row = rows[index]!;
+    sorted[nextIndex[codes[row]!]!++] = row;
   }
   return sorted;
 }
 export const sortByMember = (rows: Int32Array, { codes, texts }: MemberColumn): Int32Array =>
-  sort(rows, { codes, count: texts.length });
+  sortByCode(rows, { codes, count: texts.length });
 
-/** More codes than these are slower to sort by than two columns one after the other. */
+/** Sorting once by more codes than these takes longer than sorting by two columns one after the other. */
 const mostCodes = 2 ** 16;
 
-/** Columns that are sorted by in one go: neighbours have one code for each pair of their members. */
-function joinColumns(fields: readonly MemberColumn[]): Codes[] {
-  const joined: Codes[] = [];
+/** Joins neighbouring columns into one with a code for each pair of their members, so that fewer sorts are needed. */
+function joinColumns(fields: readonly MemberColumn[]): RowCodes[] {
+  const joined: RowCodes[] = [];
   for (const { codes, texts } of fields) {
     const last = joined.at(-1);
     const count = texts.length;
@@ -38,23 +41,25 @@ function joinColumns(fields: readonly MemberColumn[]): Codes[] {
 }
 
 /**
- * The groups of a report's rows, or of its columns. Group 0 is the whole; the groups of the first field follow, then
- * those of the second one, and so on. The rows of each group stand together in `order`.
+ * The groups of a report's rows, or of its columns, by their numbers. Group 0 holds all rows of the data (level 0). The
+ * groups of the first field follow (level 1), then those of the second one, and so on.
  */
 export class Axis {
-  readonly order: Int32Array;
-  /** Where the groups of each level begin; a last entry tells their number. */
-  readonly offsets: number[] = [0, 1];
-  /** First row of each group in `order`, and behind the last one of a level the number of rows. */
-  private readonly starts: Int32Array[];
-  private readonly children: Int32Array[] = [];
+  /** Numbers of the data's rows, sorted by the fields, so that the rows of each group stand together. */
+  readonly sortedRows: Int32Array;
+  /** The first group of each level; a last entry holds the number of all groups. */
+  readonly firstGroups: number[] = [0, 1];
+  /** By level: where each group begins in `sortedRows`; a last entry holds the number of rows. */
+  private readonly rowStarts: Int32Array[];
+  /** By level: where the children of each group begin within the next level; a last entry holds their number. */
+  private readonly childStarts: Int32Array[] = [];
 
   constructor(
     rows: Int32Array,
     readonly fields: readonly MemberColumn[],
   ) {
-    this.order = joinColumns(fields).reduceRight(sort, rows);
-    this.starts = [Int32Array.of(0, rows.length)];
+    this.sortedRows = joinColumns(fields).reduceRight(sortByCode, rows);
+    this.rowStarts = [Int32Array.of(0, rows.length)];
     for (const { codes } of fields) this.divide(codes);
   }
 
@@ -62,35 +67,35 @@ export class Axis {
     return this.fields.length;
   }
   get count(): number {
-    return this.offsets.at(-1)!;
+    return this.firstGroups.at(-1)!;
   }
 
   /** 0 for the whole, 1 for groups of the first field. */
   levelOf(group: number): number {
     let level = 0;
-    while (group >= this.offsets[level + 1]!) level++;
+    while (group >= this.firstGroups[level + 1]!) level++;
     return level;
   }
 
-  /** First and last row of a group in `order`, the latter exclusive. */
+  /** Where a group begins and ends in `sortedRows`, the end exclusive. */
   rangeOf(group: number): [number, number] {
     const level = this.levelOf(group);
-    const at = group - this.offsets[level]!;
-    return [this.starts[level]![at]!, this.starts[level]![at + 1]!];
+    const index = group - this.firstGroups[level]!;
+    return [this.rowStarts[level]![index]!, this.rowStarts[level]![index + 1]!];
   }
 
   /** First and last group below a group, the latter exclusive; none below a group of the last field. */
   childrenOf(group: number): [number, number] {
     const level = this.levelOf(group);
-    const children = this.children[level];
-    if (!children) return [0, 0];
-    const at = group - this.offsets[level]!;
-    return [this.offsets[level + 1]! + children[at]!, this.offsets[level + 1]! + children[at + 1]!];
+    const childStarts = this.childStarts[level];
+    if (!childStarts) return [0, 0];
+    const index = group - this.firstGroups[level]!;
+    return [this.firstGroups[level + 1]! + childStarts[index]!, this.firstGroups[level + 1]! + childStarts[index + 1]!];
   }
 
   /** Members from the first field down to the group's own. */
   pathOf(group: number): string[] {
-    const row = this.order[this.rangeOf(group)[0]]!;
+    const row = this.sortedRows[this.rangeOf(group)[0]]!;
     return this.fields.slice(0, this.levelOf(group)).map(({ codes, texts }) => texts[codes[row]!]!);
   }
   memberOf(group: number): string {
@@ -98,7 +103,7 @@ export class Axis {
   }
   /** Number of the group's own member in its column. */
   codeOf(group: number): number {
-    return this.fields[this.levelOf(group) - 1]!.codes[this.order[this.rangeOf(group)[0]]!]!;
+    return this.fields[this.levelOf(group) - 1]!.codes[this.sortedRows[this.rangeOf(group)[0]]!]!;
   }
 
   /** The group of a path; undefined when the data no longer has it. */
@@ -115,35 +120,39 @@ export class Axis {
     return group;
   }
 
-  /** Groups of the last field, for each row of the data; without fields all belong to the whole. */
-  leaves(rowCount: number): Int32Array {
-    const leaves = new Int32Array(rowCount);
-    if (!this.depth) return leaves;
-    const starts = this.starts.at(-1)!;
+  /**
+   * The group of the last field that each row of the data belongs to, counted from the first group of that field.
+   * Without fields all rows belong to group 0.
+   */
+  leafByRow(rowCount: number): Int32Array {
+    const leafByRow = new Int32Array(rowCount);
+    if (!this.depth) return leafByRow;
+    const starts = this.rowStarts.at(-1)!;
     for (let leaf = 0; leaf < starts.length - 1; leaf++)
-      for (let at = starts[leaf]!; at < starts[leaf + 1]!; at++) leaves[this.order[at]!] = leaf;
-    return leaves;
+      for (let index = starts[leaf]!; index < starts[leaf + 1]!; index++) leafByRow[this.sortedRows[index]!] = leaf;
+    return leafByRow;
   }
 
+  /** Adds a level: divides the groups of the lowest one by the codes of the next field. */
   private divide(codes: Int32Array): void {
-    const { order } = this;
-    const above = this.starts.at(-1)!;
-    const starts = new Int32Array(order.length + 1);
-    const children = new Int32Array(above.length);
+    const { sortedRows } = this;
+    const parentStarts = this.rowStarts.at(-1)!;
+    const starts = new Int32Array(sortedRows.length + 1);
+    const childStarts = new Int32Array(parentStarts.length);
     let count = 0;
-    for (let parent = 0; parent < above.length - 1; parent++) {
-      children[parent] = count;
-      let last = -1;
-      for (let at = above[parent]!; at < above[parent + 1]!; at++) {
-        const code = codes[order[at]!]!;
-        if (code !== last) starts[count++] = at;
-        last = code;
+    for (let parent = 0; parent < parentStarts.length - 1; parent++) {
+      childStarts[parent] = count;
+      let lastCode = -1;
+      for (let index = parentStarts[parent]!; index < parentStarts[parent + 1]!; index++) {
+        const code = codes[sortedRows[index]!]!;
+        if (code !== lastCode) starts[count++] = index;
+        lastCode = code;
       }
     }
-    children[above.length - 1] = count;
-    starts[count] = order.length;
-    this.starts.push(starts.subarray(0, count + 1));
-    this.children.push(children);
-    this.offsets.push(this.offsets.at(-1)! + count);
+    childStarts[parentStarts.length - 1] = count;
+    starts[count] = sortedRows.length;
+    this.rowStarts.push(starts.subarray(0, count + 1));
+    this.childStarts.push(childStarts);
+    this.firstGroups.push(this.firstGroups.at(-1)! + count);
   }
 }

@@ -1,12 +1,12 @@
 import type { ReportField, ReportSorting, ReportView } from './report.ts';
 
-const isSame = (one: readonly string[], other: readonly string[]) =>
-  one.length === other.length && one.every((part, place) => part === other[place]);
+const isSamePath = (one: readonly string[], other: readonly string[]) =>
+  one.length === other.length && one.every((part, index) => part === other[index]);
 
-/** Opens or closes a single group, which is named by its field and members. */
+/** Opens or closes a single group. Its path is written as in `ReportExpands.except`. */
 export function toggleGroup(view: ReportView, path: string[]): ReportView {
   const { fields, except } = view.expands;
-  const others = except.filter((one) => !isSame(one, path));
+  const others = except.filter((one) => !isSamePath(one, path));
   return { ...view, expands: { fields, except: others.length < except.length ? others : [...except, path] } };
 }
 
@@ -27,22 +27,23 @@ export function expandAll(view: ReportView, isOpen: boolean): ReportView {
   return { ...view, expands: { fields, except: [] } };
 }
 
-/** The next order when a column is pressed again: largest first, smallest first, none. */
-export function sortBy(view: ReportView, measure: string, column: string[], first: 'asc' | 'desc'): ReportView {
+/** Sorts by a column that was pressed: in the order `first`, after a second press in the other one, then not at all. */
+export function sortBy(view: ReportView, measure: string, column: string[], firstOrder: 'asc' | 'desc'): ReportView {
   const order = orderOf(view.sorting, measure, column);
-  const second = first === 'asc' ? 'desc' : 'asc';
-  const next = order === undefined ? first : order === first ? second : null;
+  const second = firstOrder === 'asc' ? 'desc' : 'asc';
+  const next = order === undefined ? firstOrder : order === firstOrder ? second : null;
   return { ...view, sorting: next && { measure, column, order: next } };
 }
+/** The order in which the rows are sorted by this column; undefined when they are not. */
 export const orderOf = (
   sorting: ReportSorting | null,
   measure: string,
   column: string[],
 ): 'asc' | 'desc' | undefined =>
-  sorting?.measure === measure && isSame(sorting.column, column) ? sorting.order : undefined;
+  sorting?.measure === measure && isSamePath(sorting.column, column) ? sorting.order : undefined;
 
-/** Turns the order of the rows' members; an order by figures ends. */
-export function turnRows(view: ReportView): ReportView {
+/** Lists the rows' members from last to first, or from first to last again. Ends a sorting by figures. */
+export function toggleRowOrder(view: ReportView): ReportView {
   const sort = view.rows[0]?.sort === 'desc' || view.sorting ? undefined : 'desc';
   return { ...view, rows: view.rows.map((field): ReportField => ({ ...field, sort })), sorting: null };
 }

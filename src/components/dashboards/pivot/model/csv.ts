@@ -12,12 +12,12 @@ export function parseCsv(text: string): DashboardRow[] {
   );
   const lines: string[][] = [[]];
   while (value.lastIndex < plain.length) {
-    const found = value.exec(plain);
-    if (!found) throw new Error('The file of this report cannot be read.');
-    const [, quoted, bare = '', end] = found;
+    const match = value.exec(plain);
+    if (!match) throw new Error('The file of this report cannot be read.');
+    const [, quoted, bare = '', end] = match;
     lines.at(-1)!.push(quoted?.replaceAll('""', '"') ?? bare.trim());
     if (end !== separator) lines.push([]);
   }
   const [names = [], ...rows] = lines.filter((line) => line.some(Boolean));
-  return rows.map((line) => Object.fromEntries(names.map((name, place) => [name, line[place] ?? ''])));
+  return rows.map((line) => Object.fromEntries(names.map((name, index) => [name, line[index] ?? ''])));
 }

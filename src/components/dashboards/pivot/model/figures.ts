@@ -21,63 +21,66 @@ export const calculations: Record<string, Calculation> = {
   min: { title: 'Smallest', fold: Math.min },
 };
 
-/** Undefined for a calculation that this version doesn't know. */
+/** Name of a measure's calculation in `calculations`; undefined for one that this version doesn't know. */
 export function calculationOf({ aggregation }: ReportMeasure): string | undefined {
-  const name = (aggregation || 'sum').toLowerCase();
-  const known = name === 'avg' ? 'average' : name;
-  return Object.hasOwn(calculations, known) ? known : undefined;
+  const written = (aggregation || 'sum').toLowerCase();
+  const name = written === 'avg' ? 'average' : written;
+  return Object.hasOwn(calculations, name) ? name : undefined;
 }
 
-interface Series {
+/** What a measure adds up or compares: a value for each row of the data, NaN where it has none. */
+interface MeasureValues {
   values: Float64Array;
   calculation: Calculation;
 }
 
-/** Folds of some groups and the number of their values. */
-class Folds {
+/** Totals of one measure for all groups of an axis, with the number of values in each. */
+class GroupTotals {
   readonly totals: Float64Array;
   readonly counts: Int32Array;
 
   constructor(
     private readonly axis: Axis,
-    private readonly series: Series,
+    private readonly measure: MeasureValues,
   ) {
     this.totals = new Float64Array(axis.count);
     this.counts = new Int32Array(axis.count);
   }
 
-  /** Adds a value to a group. NaN is left out. */
+  /** Adds a value, or the total of `count` values, to a group. NaN is left out. */
   add(group: number, value: number, count: number): void {
-    const { totals, counts, series } = this;
+    const { totals, counts, measure } = this;
     if (Number.isNaN(value)) return;
-    totals[group] = counts[group] ? series.calculation.fold(totals[group]!, value) : value;
+    totals[group] = counts[group] ? measure.calculation.fold(totals[group]!, value) : value;
     counts[group]! += count;
   }
 
-  /** Figures of all groups, from the folds of the lowest ones. */
+  /** Figures of all groups. Values were added to the lowest groups only; here they go up to those above. */
   finish(): Float64Array {
-    const { axis, totals, counts, series } = this;
+    const { axis, totals, counts, measure } = this;
     for (let level = axis.depth - 1; level >= 0; level--)
-      for (let group = axis.offsets[level]!; group < axis.offsets[level + 1]!; group++) {
+      for (let group = axis.firstGroups[level]!; group < axis.firstGroups[level + 1]!; group++) {
         const [first, last] = axis.childrenOf(group);
         for (let child = first; child < last; child++)
           if (counts[child]) this.add(group, totals[child]!, counts[child]!);
       }
-    const { finish } = series.calculation;
+    const { finish } = measure.calculation;
     for (let group = 0; group < totals.length; group++)
       totals[group] = !counts[group] ? NaN : finish ? finish(totals[group]!, counts[group]!) : totals[group]!;
     return totals;
   }
 }
 
-/** Largest number of figures that are kept. Beyond it, figures are calculated again when they scroll into view. */
-const mostKept = 1_000_000;
+/**
+ * Beyond this number of figures, those of earlier rows are dropped, and calculated again when they scroll into view.
+ */
+const mostCachedFigures = 1_000_000;
 
 /** Calculates the figures of a report, for one row or one column at a time. NaN stands where there is no value. */
 export class Figures {
-  private readonly series: Series[];
-  private readonly columnLeaves: Int32Array;
-  private readonly lines = new Map<number, Float64Array[]>();
+  private readonly measureValues: MeasureValues[];
+  private readonly columnLeafByRow: Int32Array;
+  private readonly figuresByRow = new Map<number, Float64Array[]>();
 
   constructor(
     table: DataTable,
@@ -85,8 +88,8 @@ export class Figures {
     private readonly columns: Axis,
     measures: readonly ReportMeasure[],
   ) {
-    this.columnLeaves = columns.leaves(table.rows.length);
-    this.series = measures.map((measure) => {
+    this.columnLeafByRow = columns.leafByRow(table.rows.length);
+    this.measureValues = measures.map((measure) => {
       const name = calculationOf(measure);
       const column = table.find(measure.uniqueName);
       const read = name === 'count' ? table.presenceOf : table.numbersOf;
@@ -98,15 +101,15 @@ export class Figures {
   }
 
   hasDecimals(measure: number): boolean {
-    const { values, calculation } = this.series[measure]!;
+    const { values, calculation } = this.measureValues[measure]!;
     return calculation === calculations.average || values.some((value) => value % 1);
   }
 
-  /** Places of the rows that a figure belongs to, in the order of the data. */
+  /** Numbers of the data's rows that a figure is made of, in the order of the data. */
   recordsOf(rowGroup: number, columnGroup: number): Int32Array {
     const [first, last] = leavesBelow(this.columns, columnGroup);
-    const records = this.rows.order.subarray(...this.rows.rangeOf(rowGroup)).filter((row) => {
-      const column = this.columnLeaves[row]!;
+    const records = this.rows.sortedRows.subarray(...this.rows.rangeOf(rowGroup)).filter((row) => {
+      const column = this.columnLeafByRow[row]!;
       return column >= first && column < last;
     });
     return records.sort();
@@ -114,49 +117,51 @@ export class Figures {
 
   /** Figures of one group of rows by measure, each for all groups of columns. */
   ofRow(group: number): Float64Array[] {
-    let line = this.lines.get(group);
-    if (line) return line;
-    const { columns, rows, columnLeaves } = this;
+    let figures = this.figuresByRow.get(group);
+    if (figures) return figures;
+    const { columns, rows, columnLeafByRow } = this;
     const [from, to] = rows.rangeOf(group);
-    const leaf = columns.offsets[columns.depth]!;
-    line = this.series.map((series) => {
-      const folds = new Folds(columns, series);
-      for (let at = from; at < to; at++) {
-        const row = rows.order[at]!;
-        folds.add(leaf + columnLeaves[row]!, series.values[row]!, 1);
+    const firstLeaf = columns.firstGroups[columns.depth]!;
+    figures = this.measureValues.map((measure) => {
+      const totals = new GroupTotals(columns, measure);
+      for (let index = from; index < to; index++) {
+        const row = rows.sortedRows[index]!;
+        totals.add(firstLeaf + columnLeafByRow[row]!, measure.values[row]!, 1);
       }
-      return folds.finish();
+      return totals.finish();
     });
-    if (this.lines.size * columns.count >= mostKept) this.lines.clear();
-    this.lines.set(group, line);
-    return line;
+    if (this.figuresByRow.size * columns.count >= mostCachedFigures) this.figuresByRow.clear();
+    this.figuresByRow.set(group, figures);
+    return figures;
   }
 
   /** Figures of one group of columns and one measure, for all groups of rows. */
   ofColumn(group: number, measure: number): Float64Array {
-    const { columns, rows, columnLeaves } = this;
-    const series = this.series[measure]!;
-    const { values } = series;
-    const { order } = rows;
+    const { columns, rows, columnLeafByRow } = this;
+    const measureValues = this.measureValues[measure]!;
+    const { values } = measureValues;
+    const { sortedRows } = rows;
     const [first, last] = leavesBelow(columns, group);
-    const folds = new Folds(rows, series);
-    for (let leaf = rows.offsets[rows.depth]!; leaf < rows.count; leaf++) {
+    const totals = new GroupTotals(rows, measureValues);
+    for (let leaf = rows.firstGroups[rows.depth]!; leaf < rows.count; leaf++) {
       const [from, to] = rows.rangeOf(leaf);
-      for (let at = from; at < to; at++) {
-        const row = order[at]!;
-        const column = columnLeaves[row]!;
-        if (column >= first && column < last) folds.add(leaf, values[row]!, 1);
+      for (let index = from; index < to; index++) {
+        const row = sortedRows[index]!;
+        const column = columnLeafByRow[row]!;
+        if (column >= first && column < last) totals.add(leaf, values[row]!, 1);
       }
     }
-    return folds.finish();
+    return totals.finish();
   }
 }
 
-/** Groups of the last field below a group, counted from the first one of that field. */
+/**
+ * First and last group of the last field below a group, the latter exclusive, counted from the first one of that field.
+ */
 function leavesBelow(axis: Axis, group: number): [number, number] {
   let [first, last] = [group, group + 1];
   for (let level = axis.levelOf(group); level < axis.depth; level++)
     [first, last] = [axis.childrenOf(first)[0], axis.childrenOf(last - 1)[1]];
-  const leaf = axis.offsets[axis.depth]!;
-  return [first - leaf, last - leaf];
+  const firstLeaf = axis.firstGroups[axis.depth]!;
+  return [first - firstLeaf, last - firstLeaf];
 }

@@ -1,7 +1,7 @@
 import type { DashboardRow } from '../../../../contract/index.ts';
 import { sortByMember } from './axis.ts';
 import { orderOf, sortBy } from './changes.ts';
-import { figureFormat, type CellData, type GridHeader, type GridRow, type PivotGrid } from './grid.ts';
+import { figureFormat, type CellData, type GridHeader, type RowHead, type PivotGrid } from './grid.ts';
 import { captionOf, type ReportView } from './report.ts';
 import type { DataTable } from './table.ts';
 
@@ -13,20 +13,19 @@ interface FlatColumn {
   caption: string;
   isNumber: boolean;
   /**
-   * Writes the figures of a measure, all in one format. Null for other numbers, which stay as they are: a year has no
-   * separators.
+   * Formats the figures of a measure. Null for other columns, whose values stay as they are: a year has no separators.
    */
-  write: ((value: number) => string) | null;
+  format: ((value: number) => string) | null;
 }
 
 /** The columns that the report names, or all columns when the data have none of them. */
 function columnsOf(table: DataTable, view: ReportView): FlatColumn[] {
   const { rows, columns, measures } = view;
-  const named = [...rows, ...columns, ...measures]
+  const reportColumns = [...rows, ...columns, ...measures]
     .map(({ uniqueName }) => uniqueName)
     .filter((name) => table.find(name) !== undefined);
-  const figures = new Set(measures.map(({ uniqueName }) => uniqueName));
-  return [...new Set(named.length ? named : table.names)].flatMap((uniqueName) => {
+  const measureNames = new Set(measures.map(({ uniqueName }) => uniqueName));
+  return [...new Set(reportColumns.length ? reportColumns : table.names)].flatMap((uniqueName) => {
     const name = table.find(uniqueName);
     if (name === undefined) return [];
     const isNumber = table.isNumeric(name);
@@ -35,7 +34,7 @@ function columnsOf(table: DataTable, view: ReportView): FlatColumn[] {
       name,
       caption: captionOf(view, { uniqueName }),
       isNumber,
-      write: isNumber && figures.has(uniqueName) ? figureFormat(table.hasDecimals(name)) : null,
+      format: isNumber && measureNames.has(uniqueName) ? figureFormat(table.hasDecimals(name)) : null,
     };
   });
 }
@@ -55,19 +54,19 @@ export class FlatGrid implements PivotGrid {
     private readonly view: ReportView,
   ) {
     this.columns = columnsOf(table, view);
-    const [corner, ...headers] = this.columns.map(({ uniqueName, caption, isNumber }, place): GridHeader => ({
+    const [corner, ...headers] = this.columns.map(({ uniqueName, caption, isNumber }, index): GridHeader => ({
       text: caption,
-      column: place - 1,
-      columns: 1,
+      column: index - 1,
+      columnSpan: 1,
       line: 0,
-      lines: 1,
+      lineSpan: 1,
       order: orderOf(view.sorting, uniqueName, []),
       press: () => sortBy(view, uniqueName, [], isNumber ? 'desc' : 'asc'),
     }));
-    this.corner = corner ?? { text: '', column: -1, columns: 1, line: 0, lines: 1, press: () => view };
+    this.corner = corner ?? { text: '', column: -1, columnSpan: 1, line: 0, lineSpan: 1, press: () => view };
     this.headers = headers;
-    const sorted = this.columns.find(({ uniqueName }) => uniqueName === view.sorting?.measure);
-    if (sorted) this.rows = this.sort(sorted.name);
+    const sortColumn = this.columns.find(({ uniqueName }) => uniqueName === view.sorting?.measure);
+    if (sortColumn) this.rows = this.sort(sortColumn.name);
     this.totals = view.grandTotals.ofColumns ? this.columns.map((column) => this.totalOf(column)) : [];
   }
 
@@ -81,7 +80,7 @@ export class FlatGrid implements PivotGrid {
     return this.totals.some((total) => total !== null);
   }
 
-  rowAt(row: number): GridRow {
+  rowHeadAt(row: number): RowHead {
     return { text: this.textAt(row, -1), indent: 0, isTotal: row === this.rows.length };
   }
 
@@ -94,8 +93,8 @@ export class FlatGrid implements PivotGrid {
 
   textAt(row: number, column: number): string {
     if (row === this.rows.length) return this.totals[column + 1] ?? (column < 0 ? 'Total' : '');
-    const { name, write } = this.columns[column + 1]!;
-    if (write) return write(this.table.numbersOf(name)[this.rows[row]!]!);
+    const { name, format } = this.columns[column + 1]!;
+    if (format) return format(this.table.numbersOf(name)[this.rows[row]!]!);
     return this.memberAt(row, name) || this.view.blankText;
   }
   valueAt(row: number, column: number): string | number | null {
@@ -103,10 +102,10 @@ export class FlatGrid implements PivotGrid {
     const figure = isNumber && row < this.rows.length ? this.table.numbersOf(name)[this.rows[row]!]! : NaN;
     return Number.isNaN(figure) ? this.textAt(row, column) || null : figure;
   }
-  get nameTitles(): string[] {
+  get rowFieldTitles(): string[] {
     return [this.corner.text];
   }
-  namesAt(row: number): string[] {
+  rowMembersAt(row: number): string[] {
     return [this.textAt(row, -1)];
   }
   isNumber(column: number): boolean {
@@ -147,9 +146,9 @@ export class FlatGrid implements PivotGrid {
     return sortByMember(this.rows.toReversed(), column).reverse();
   }
 
-  private totalOf({ name, write }: FlatColumn): string | null {
-    if (!write) return null;
+  private totalOf({ name, format }: FlatColumn): string | null {
+    if (!format) return null;
     const values = this.table.numbersOf(name);
-    return write(this.rows.reduce((sum, row) => sum + (values[row]! || 0), 0));
+    return format(this.rows.reduce((sum, row) => sum + (values[row]! || 0), 0));
   }
 }

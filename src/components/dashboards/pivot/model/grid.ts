@@ -5,24 +5,25 @@ import type { ReportView } from './report.ts';
 export interface GridHeader {
   text: string;
   column: number;
-  columns: number;
+  columnSpan: number;
   line: number;
-  lines: number;
+  lineSpan: number;
   /** Undefined when there are no groups below. */
   isOpen?: boolean;
   /** The field whose members stand in the header. */
   field?: string;
   /** Set when the rows are sorted by this column. */
   order?: 'asc' | 'desc';
-  /** The report's view after the header was pressed. */
+  /** Returns the report as it is after the header was pressed. */
   press: () => ReportView;
 }
 
-/** The first cell of a row. */
-export interface GridRow {
+/** The first cell of a row, with the row's name. */
+export interface RowHead {
   text: string;
   /** Steps to the right, for groups in groups. */
   indent: number;
+  /** Undefined when there are no groups below. */
   isOpen?: boolean;
   isTotal: boolean;
 }
@@ -47,14 +48,15 @@ export interface PivotGrid {
   /** Lines of the header. */
   readonly lineCount: number;
   readonly headers: readonly GridHeader[];
-  /** Above the first column. */
+  /** The header of the first column. */
   readonly corner: GridHeader;
-  /** Name of the figures where no header names them. */
+  /** Title of the figures when no header has it, or else an empty text. */
   readonly caption: string;
-  /** Titles for the parts of a row's name. A group in a group has several parts. */
-  readonly nameTitles: readonly string[];
-  namesAt(row: number): string[];
-  rowAt(row: number): GridRow;
+  /** Titles of the fields that the rows are grouped by; in a flat grid that of the first column. */
+  readonly rowFieldTitles: readonly string[];
+  /** The row's members of these fields: one for a group of the first field, two for a group within it. */
+  rowMembersAt(row: number): string[];
+  rowHeadAt(row: number): RowHead;
   /** Finds a row again in a grid of the same data: `later.rowOf(grid.keyAt(3))`; -1 when it no longer shows. */
   keyAt(row: number): unknown;
   rowOf(key: unknown): number;
@@ -65,9 +67,9 @@ export interface PivotGrid {
   cellAt(row: number, column: number): CellData;
   /** The data that a cell belongs to, by the columns' names: its row, or the members of its groups. Null for totals. */
   dataAt(row: number, column: number): DashboardRow | null;
-  /** Places of the records behind a figure; null where the grid shows them itself. */
+  /** Numbers of the data's rows that a figure is made of; null in a flat grid, which shows these rows itself. */
   recordsAt(row: number, column: number): Int32Array | null;
-  /** The report's view after the group of a row was opened or closed; null for a row without groups. */
+  /** Returns the report as it is after the group of a row was opened or closed; null for a row without groups. */
   toggle(row: number): ReportView | null;
 }
 

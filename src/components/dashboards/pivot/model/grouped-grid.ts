@@ -1,11 +1,12 @@
 import type { DashboardRow } from '../../../../contract/index.ts';
 import { Axis } from './axis.ts';
-import { orderOf, sortBy, toggleGroup, turnRows } from './changes.ts';
+import { orderOf, sortBy, toggleGroup, toggleRowOrder } from './changes.ts';
 import { calculationOf, calculations, Figures } from './figures.ts';
-import { figureFormat, type CellData, type GridHeader, type GridRow, type PivotGrid } from './grid.ts';
+import { figureFormat, type CellData, type GridHeader, type RowHead, type PivotGrid } from './grid.ts';
 import { captionOf, type ReportField, type ReportMeasure, type ReportView } from './report.ts';
 import type { DataTable } from './table.ts';
 
+/** Title of a measure for the user: its caption, or "Sum of Amount". */
 export function measureTitle(measure: ReportMeasure, view: ReportView): string {
   const { title = measure.aggregation } = calculations[calculationOf(measure) ?? ''] ?? {};
   return measure.caption ?? `${title} of ${captionOf(view, measure)}`;
@@ -14,14 +15,17 @@ export function measureTitle(measure: ReportMeasure, view: ReportView): string {
 /** A key for a measure. It differs for two measures of the same column. */
 const measureKey = (measure: ReportMeasure): string => `${calculationOf(measure)} ${measure.uniqueName}`;
 
-/** The visible groups of an axis, with their order. */
-class Side {
+/** An axis as the report shows it: which of its groups are open, and in which order they stand. */
+class ReportAxis {
   readonly axis: Axis;
   readonly fields: ReportField[];
   private readonly isLevelOpen: boolean[];
-  /** Groups that are open or closed against the state of their field. */
-  private readonly except: Set<number>;
-  private readonly orders: (((one: number, other: number) => number) | null)[];
+  /** Groups that are closed though their field is open, or the other way round. */
+  private readonly toggledGroups: Set<number>;
+  /**
+   * By level: compares two groups in the order that the report sets; null leaves them in the order of their members.
+   */
+  private readonly comparisons: (((one: number, other: number) => number) | null)[];
 
   constructor(
     table: DataTable,
@@ -35,33 +39,34 @@ class Side {
     this.axis = new Axis(rows, columns);
     const names = this.fields.map(({ uniqueName }) => uniqueName);
     this.isLevelOpen = [true, ...names.map((name) => view.expands.fields.includes(name))];
-    this.except = new Set(
+    this.toggledGroups = new Set(
       view.expands.except.flatMap(([name = '', ...members]) =>
         names.indexOf(name) === members.length - 1 ? (this.axis.find(members) ?? []) : [],
       ),
     );
-    this.orders = this.fields.map(({ sort, sortOrder }, level) => {
+    this.comparisons = this.fields.map(({ sort, sortOrder }, level) => {
       if (!sort && !sortOrder?.length) return null;
       const { texts } = columns[level]!;
-      const first = new Map([sortOrder || []].flat().map((member, place) => [member.trim(), place - 1e9]));
-      const places = texts.map((text, place) => first.get(text.trim()) ?? (sort === 'desc' ? -place : place));
-      const placeOf = (group: number) => places[this.axis.codeOf(group)]!;
-      return (one, other) => placeOf(one) - placeOf(other);
+      // Members that the report lists come before all others.
+      const listedRanks = new Map([sortOrder || []].flat().map((member, index) => [member.trim(), index - 1e9]));
+      const ranks = texts.map((text, index) => listedRanks.get(text.trim()) ?? (sort === 'desc' ? -index : index));
+      const rankOf = (group: number) => ranks[this.axis.codeOf(group)]!;
+      return (one, other) => rankOf(one) - rankOf(other);
     });
   }
 
   isOpen(group: number): boolean {
-    return this.isLevelOpen[this.axis.levelOf(group)]! !== this.except.has(group);
+    return this.isLevelOpen[this.axis.levelOf(group)]! !== this.toggledGroups.has(group);
   }
   hasChildren(group: number): boolean {
     return this.axis.levelOf(group) < this.axis.depth;
   }
 
-  /** Groups below a group in their order; `figures` sorts them by size. */
+  /** Groups below a group in their order, or by their `figures` in the given order. */
   childrenOf(group: number, figures?: Float64Array, order?: 'asc' | 'desc'): number[] {
     const [first, last] = this.axis.childrenOf(group);
     const children = Array.from({ length: last - first }, (_, index) => first + index);
-    const byMember = this.orders[this.axis.levelOf(group)];
+    const byMember = this.comparisons[this.axis.levelOf(group)];
     if (byMember) children.sort(byMember);
     if (!figures) return children;
     const sign = order === 'asc' ? 1 : -1;
@@ -82,6 +87,7 @@ class Side {
   toggle(group: number): ReportView {
     return toggleGroup(this.view, [this.fieldOf(group)!.uniqueName, ...this.axis.pathOf(group)]);
   }
+  /** Each field down to the group's own, with the group's member of it. */
   membersOf(group: number): [string, string][] {
     return this.axis.pathOf(group).map((member, level) => [this.fields[level]!.uniqueName, member]);
   }
@@ -89,6 +95,7 @@ class Side {
 
 interface GridColumn {
   group: number;
+  /** Index of the measure in the report. */
   measure: number;
 }
 
@@ -98,8 +105,8 @@ export class GroupedGrid implements PivotGrid {
   readonly lineCount: number;
   readonly caption: string;
   readonly corner: GridHeader;
-  private readonly rows: Side;
-  private readonly columns: Side;
+  private readonly rows: ReportAxis;
+  private readonly columns: ReportAxis;
   private readonly figures: Figures;
   private readonly formats: ((value: number) => string)[];
   private readonly visibleRows: number[] = [];
@@ -113,22 +120,22 @@ export class GroupedGrid implements PivotGrid {
     private readonly view: ReportView,
   ) {
     const { measures } = view;
-    this.rows = new Side(table, rows, view.rows, view);
-    this.columns = new Side(table, rows, view.columns, view);
+    this.rows = new ReportAxis(table, rows, view.rows, view);
+    this.columns = new ReportAxis(table, rows, view.columns, view);
     this.figures = new Figures(table, this.rows.axis, this.columns.axis, measures);
     this.formats = measures.map((_, measure) => figureFormat(this.figures.hasDecimals(measure)));
-    this.lineCount = this.layColumns();
+    this.lineCount = this.layOutColumns();
     this.hasTotalRow = view.grandTotals.ofColumns || !this.rows.axis.depth;
-    this.layRows();
+    this.layOutRows();
     this.caption = measures.length === 1 && this.columns.axis.depth ? measureTitle(measures[0]!, view) : '';
     this.corner = {
-      text: this.nameTitles.join(' / '),
+      text: this.rowFieldTitles.join(' / '),
       column: -1,
-      columns: 1,
+      columnSpan: 1,
       line: 0,
-      lines: this.lineCount,
+      lineSpan: this.lineCount,
       order: view.sorting ? undefined : (view.rows[0]?.sort ?? undefined),
-      press: () => turnRows(view),
+      press: () => toggleRowOrder(view),
     };
   }
 
@@ -139,7 +146,7 @@ export class GroupedGrid implements PivotGrid {
     return this.visibleColumns.length;
   }
 
-  rowAt(row: number): GridRow {
+  rowHeadAt(row: number): RowHead {
     const group = this.visibleRows[row]!;
     if (!group) return { text: this.rows.axis.depth ? 'Grand Total' : 'Total', indent: 0, isTotal: true };
     return {
@@ -158,21 +165,21 @@ export class GroupedGrid implements PivotGrid {
     return group === undefined ? -1 : this.visibleRows.indexOf(group);
   }
 
-  get nameTitles(): string[] {
+  get rowFieldTitles(): string[] {
     return this.rows.fields.map((field) => captionOf(this.view, field));
   }
-  namesAt(row: number): string[] {
+  rowMembersAt(row: number): string[] {
     const group = this.visibleRows[row]!;
-    return group ? this.rows.axis.pathOf(group) : [this.rowAt(row).text];
+    return group ? this.rows.axis.pathOf(group) : [this.rowHeadAt(row).text];
   }
 
   /** The figure of a cell; NaN for an empty one. */
   private figureAt(row: number, column: number): number {
-    const group = this.visibleRows[row]!;
-    const { group: across, measure } = this.visibleColumns[column]!;
-    const isOpen = group > 0 && this.rows.hasChildren(group) && this.rows.isOpen(group);
+    const rowGroup = this.visibleRows[row]!;
+    const { group: columnGroup, measure } = this.visibleColumns[column]!;
+    const isOpen = rowGroup > 0 && this.rows.hasChildren(rowGroup) && this.rows.isOpen(rowGroup);
     if (isOpen && !this.view.subTotals.ofColumns) return NaN;
-    return this.figures.ofRow(group)[measure]![across]!;
+    return this.figures.ofRow(rowGroup)[measure]![columnGroup]!;
   }
   textAt(row: number, column: number): string {
     return this.formats[this.visibleColumns[column]!.measure]!(this.figureAt(row, column));
@@ -193,7 +200,7 @@ export class GroupedGrid implements PivotGrid {
       type: measure ? 'value' : 'header',
       rowIndex: row,
       columnIndex: column,
-      label: measure ? this.textAt(row, column) : this.rowAt(row).text,
+      label: measure ? this.textAt(row, column) : this.rowHeadAt(row).text,
       hierarchy: field && { uniqueName: field.uniqueName },
       measure: measure && { uniqueName: measure.uniqueName },
       member: this.rows.axis.memberOf(group),
@@ -201,8 +208,8 @@ export class GroupedGrid implements PivotGrid {
   }
 
   dataAt(row: number, column: number): DashboardRow | null {
-    const across = this.visibleColumns[column]?.group ?? 0;
-    const members = [...this.rows.membersOf(this.visibleRows[row]!), ...this.columns.membersOf(across)];
+    const columnGroup = this.visibleColumns[column]?.group ?? 0;
+    const members = [...this.rows.membersOf(this.visibleRows[row]!), ...this.columns.membersOf(columnGroup)];
     return members.length ? Object.fromEntries(members) : null;
   }
 
@@ -221,22 +228,23 @@ export class GroupedGrid implements PivotGrid {
   }
 
   /**
-   * Data for a chart: names of the rows that have no open groups, and their figures by column. Rows and series are
-   * members of the first fields, if there are any. A round chart has one series: the first measure of all columns.
+   * Data for a chart: labels of the visible rows, and a series of their figures for each visible column. An open group
+   * is left out, since the groups in it are drawn. `members` are the rows' members of the field `rowField`. Round
+   * charts draw `total` alone: the first measure over all columns.
    */
-  chart(): {
+  chartData(): {
     rowField: string;
     seriesField: string;
     labels: string[];
     members: string[];
     series: { name: string; values: number[] }[];
-    whole: { name: string; values: number[] };
+    total: { name: string; values: number[] };
   } {
     const isDrawn = (group: number) => !this.rows.hasChildren(group) || !this.rows.isOpen(group);
     const rows = this.visibleRows.filter((group) => (this.rows.axis.depth ? group > 0 && isDrawn(group) : true));
-    const parents = new Set(this.columns.fields.length ? [0] : []);
+    const isGrandTotal = (group: number) => group === 0 && this.columns.fields.length > 0;
     const columns = this.visibleColumns.filter(
-      ({ group }) => !parents.has(group) && !(this.columns.hasChildren(group) && this.columns.isOpen(group)),
+      ({ group }) => !isGrandTotal(group) && !(this.columns.hasChildren(group) && this.columns.isOpen(group)),
     );
     const [first] = this.view.measures;
     return {
@@ -251,19 +259,19 @@ export class GroupedGrid implements PivotGrid {
         ].join(', '),
         values: rows.map((row) => this.figures.ofRow(row)[measure]![group]!),
       })),
-      whole: {
+      total: {
         name: first ? measureTitle(first, this.view) : '',
         values: first ? rows.map((row) => this.figures.ofRow(row)[0]![0]!) : [],
       },
     };
   }
 
-  private layRows(): void {
+  private layOutRows(): void {
     const { rows, visibleRows, view } = this;
     const { measure = '', column = [], order } = view.sorting ?? {};
-    const at = view.measures.findIndex((one) => measureKey(one) === measure);
-    const group = at < 0 ? undefined : this.columns.axis.find(column);
-    const figures = group === undefined ? undefined : this.figures.ofColumn(group, at);
+    const sortingMeasure = view.measures.findIndex((one) => measureKey(one) === measure);
+    const sortingColumn = sortingMeasure < 0 ? undefined : this.columns.axis.find(column);
+    const figures = sortingColumn === undefined ? undefined : this.figures.ofColumn(sortingColumn, sortingMeasure);
     const visit = (parent: number) => {
       for (const child of rows.childrenOf(parent, figures, order)) {
         visibleRows.push(child);
@@ -274,12 +282,12 @@ export class GroupedGrid implements PivotGrid {
     if (this.hasTotalRow) visibleRows.push(0);
   }
 
-  /** Fills columns and headers, and returns the number of lines. */
-  private layColumns(): number {
+  /** Fills columns and headers, and returns the number of the header's lines. */
+  private layOutColumns(): number {
     const { columns, visibleColumns, headers, view } = this;
     const { measures } = view;
     const hasMeasures = measures.length > 1 || !columns.axis.depth;
-    const ends: GridHeader[] = [];
+    const lowestHeaders: GridHeader[] = [];
     const addColumns = (group: number, line: number, text: string, isOpen?: boolean): void => {
       const column = visibleColumns.length;
       visibleColumns.push(...measures.map((_, measure) => ({ group, measure })));
@@ -287,7 +295,17 @@ export class GroupedGrid implements PivotGrid {
       const header = this.headerOf(group, measures.length === 1 ? 0 : -1);
       const press = isOpen === undefined ? header.press : () => columns.toggle(group);
       const field = columns.fieldOf(group)?.uniqueName;
-      ends.push({ ...header, text, column, columns: measures.length, line, lines: 1, isOpen, field, press });
+      lowestHeaders.push({
+        ...header,
+        text,
+        column,
+        columnSpan: measures.length,
+        line,
+        lineSpan: 1,
+        isOpen,
+        field,
+        press,
+      });
     };
     const visit = (parent: number, line: number) => {
       for (const group of columns.childrenOf(parent)) {
@@ -300,9 +318,9 @@ export class GroupedGrid implements PivotGrid {
         const header = {
           text,
           column,
-          columns: 0,
+          columnSpan: 0,
           line,
-          lines: 1,
+          lineSpan: 1,
           isOpen: true,
           field: columns.fieldOf(group)?.uniqueName,
           press: () => columns.toggle(group),
@@ -310,30 +328,30 @@ export class GroupedGrid implements PivotGrid {
         headers.push(header);
         visit(group, line + 1);
         if (view.subTotals.ofRows) addColumns(group, line + 1, `${text} Total`);
-        header.columns = visibleColumns.length - column;
+        header.columnSpan = visibleColumns.length - column;
       }
     };
     visit(0, 0);
     if (view.grandTotals.ofRows || !columns.axis.depth) addColumns(0, 0, 'Grand Total');
-    const lines = ends.reduce((most, { line }) => Math.max(most, line + 1), 0);
-    for (const header of ends) header.lines = lines - header.line;
-    headers.push(...ends);
+    const lines = lowestHeaders.reduce((most, { line }) => Math.max(most, line + 1), 0);
+    for (const header of lowestHeaders) header.lineSpan = lines - header.line;
+    headers.push(...lowestHeaders);
     if (hasMeasures)
       for (const [column, { group, measure }] of visibleColumns.entries())
-        headers.push({ ...this.headerOf(group, measure), column, columns: 1, line: lines, lines: 1 });
+        headers.push({ ...this.headerOf(group, measure), column, columnSpan: 1, line: lines, lineSpan: 1 });
     return Math.max(1, lines + Number(hasMeasures));
   }
 
-  /** The header of a measure's column, which sorts the rows. Without a measure it does nothing. */
-  private headerOf(group: number, measure: number): Pick<GridHeader, 'text' | 'order' | 'press'> {
+  /** Text and action of a measure's header, which sorts the rows. Without such a measure it does nothing. */
+  private headerOf(group: number, measureIndex: number): Pick<GridHeader, 'text' | 'order' | 'press'> {
     const { view } = this;
-    const one = view.measures[measure];
-    if (!one) return { text: '', press: () => view };
+    const measure = view.measures[measureIndex];
+    if (!measure) return { text: '', press: () => view };
     const path = this.columns.axis.pathOf(group);
     return {
-      text: measureTitle(one, view),
-      order: orderOf(view.sorting, measureKey(one), path),
-      press: () => sortBy(view, measureKey(one), path, 'desc'),
+      text: measureTitle(measure, view),
+      order: orderOf(view.sorting, measureKey(measure), path),
+      press: () => sortBy(view, measureKey(measure), path, 'desc'),
     };
   }
 }

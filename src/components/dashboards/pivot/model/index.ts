@@ -7,20 +7,21 @@ import { DataTable, selectRows } from './table.ts';
 export interface MemberFilter {
   /** Column of the data, in any letter case. */
   uniqueName: string;
+  /** Values of the column that pass; an empty list lets all pass. */
   members: string[];
 }
 
-/** Filters of a report. Those of a drill-down replace the report's own for the same columns. */
+/** The filters that restrict a report. Those of a drill-down replace the report's own for the same columns. */
 export function filtersOf(view: ReportView, drillDown: readonly MemberFilter[] = []): MemberFilter[] {
-  const taken = new Set(drillDown.map(({ uniqueName }) => uniqueName.toUpperCase()));
-  const own = [...view.filters, ...view.rows, ...view.columns].filter(
-    ({ uniqueName }) => !taken.has(uniqueName.toUpperCase()),
+  const drillDownColumns = new Set(drillDown.map(({ uniqueName }) => uniqueName.toUpperCase()));
+  const ownFields = [...view.filters, ...view.rows, ...view.columns].filter(
+    ({ uniqueName }) => !drillDownColumns.has(uniqueName.toUpperCase()),
   );
-  const filters = own.map(({ uniqueName, filter }) => ({ uniqueName, members: filter?.members ?? [] }));
+  const filters = ownFields.map(({ uniqueName, filter }) => ({ uniqueName, members: filter?.members ?? [] }));
   return [...drillDown, ...filters].filter(({ members }) => members.length);
 }
 
-/** A grouped report that names no fields begins with the first text and the first figure of its data. */
+/** Gives a report without fields the first text column of the data as rows, and the first number column as measure. */
 function withFields(table: DataTable, view: ReportView): ReportView {
   if (view.rows.length + view.columns.length + view.measures.length) return view;
   const fieldOf = (isNumber: boolean) =>
@@ -31,7 +32,7 @@ function withFields(table: DataTable, view: ReportView): ReportView {
   return { ...view, rows: fieldOf(false), measures: fieldOf(true) };
 }
 
-/** The groups of some rows, also for a report that shows as a plain table: charts are drawn of them. */
+/** Groups the rows for any report, also for one that shows as a plain table, since its chart is drawn of groups. */
 export const createGroups = (table: DataTable, view: ReportView, rows: Int32Array): GroupedGrid =>
   new GroupedGrid(table, rows, withFields(table, view));
 

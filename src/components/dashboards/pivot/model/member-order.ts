@@ -3,7 +3,7 @@ import { readFigure } from '../../engine/rows.ts';
 
 const collator = new Intl.Collator(undefined, { numeric: true });
 
-/** Times of texts in one of the patterns; null when a text is no date in it. */
+/** Times of the texts by the first pattern that suits all of them; null when none does. */
 function timesOf(texts: readonly string[], patterns: string[]): number[] | null {
   for (const pattern of patterns)
     try {
@@ -15,8 +15,8 @@ function timesOf(texts: readonly string[], patterns: string[]): number[] | null 
 }
 
 /**
- * Compares the texts of a column by their places in the list: numbers by size, days and months by time, all others as
- * people would sort them.
+ * Returns a function that compares two texts of a column by their indexes in the list: numbers by size, days and months
+ * by time, all others as people would sort them.
  */
 export function compareMembers(texts: readonly string[], dateFormat: string): (one: number, other: number) => number {
   const isNumeric = texts.every((text) => !text || !Number.isNaN(readFigure(text)));

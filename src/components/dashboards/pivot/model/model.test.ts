@@ -34,11 +34,11 @@ function textOf(grid: PivotGrid): string[] {
     grid.headers
       .filter((header) => header.line === line)
       .toSorted((one, other) => one.column - other.column)
-      .map(({ text, columns: span }) => text + (span > 1 ? ` (${span})` : ''))
+      .map(({ text, columnSpan: span }) => text + (span > 1 ? ` (${span})` : ''))
       .join(' | '),
   );
   const body = Array.from({ length: grid.rowCount }, (_, row) => {
-    const { text, indent } = grid.rowAt(row);
+    const { text, indent } = grid.rowHeadAt(row);
     return [`${'>'.repeat(indent)}${text}`, ...columns.map((column) => grid.textAt(row, column))].join(' | ');
   });
   return [...lines, ...body];
@@ -110,7 +110,7 @@ test('a figure knows its members and its records', () => {
 });
 
 test('a round chart shows the figures of all columns', () => {
-  const { labels, whole } = createGroups(table, viewOf(byRegion), selectRows(table, [])).chart();
+  const { labels, total: whole } = createGroups(table, viewOf(byRegion), selectRows(table, [])).chartData();
   expect([labels, whole]).toEqual([['(blank)', 'North', 'South'], { name: 'Sum of Amount', values: [NaN, 1188, 100] }]);
 });
 

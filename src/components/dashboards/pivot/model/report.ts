@@ -1,20 +1,27 @@
 import type { DashboardRow, SliceField, SliceMeasure } from '../../../../contract/index.ts';
 
-/** A column of the data as a report uses it. Members that this version doesn't know stay as they are. */
+/**
+ * A column of the data as a report uses it. The column's different values are its members. Properties that this version
+ * doesn't know are kept.
+ */
 export interface ReportField extends SliceField {
   /** Only rows with these members count; an empty list restricts nothing. */
   filter?: { members?: string[] };
 }
 export type ReportMeasure = SliceMeasure;
 
-/** The groups that are open: all of some fields, but for single ones, which are named by their field and members. */
+/** Which groups of a report are open. */
 export interface ReportExpands {
+  /** All groups of these fields are open, those of other fields are closed. */
   fields: string[];
+  /** Single groups for which the opposite holds, each as its field and the path to it: `['CITY', 'North', 'Pune']`. */
   except: string[][];
 }
-/** Orders the rows by the figures of a column, which is named by its measure and members. */
+/** The column by whose values the rows are sorted. */
 export interface ReportSorting {
+  /** Key of the measure in a grouped grid, name of the column in a flat one. */
   measure: string;
+  /** Members of the column's group and those above it; empty for the grand total and in a flat grid. */
   column: string[];
   order: 'asc' | 'desc';
 }
@@ -40,12 +47,12 @@ export interface ReportOptions {
   /** "charts", or else a grid. */
   viewType?: string;
   /** "flat" is a plain table; every other type groups. */
-  grid?: { type?: string; [member: string]: unknown };
-  chart?: { type?: string; [member: string]: unknown };
+  grid?: { type?: string; [property: string]: unknown };
+  chart?: { type?: string; [property: string]: unknown };
   /** "on", "off", "rows" (a column at the end of the rows) or "columns" (a row below the columns). */
   showGrandTotals?: string;
   showTotals?: string;
-  [member: string]: unknown;
+  [property: string]: unknown;
 }
 
 /**
@@ -57,16 +64,16 @@ export interface PivotReport extends ReportSlice {
   options?: ReportOptions;
   slice?: ReportSlice;
   localization?: { grid?: { blankMember?: string; dateInvalidCaption?: string } };
-  [member: string]: unknown;
+  [property: string]: unknown;
 }
 
-/** Which totals show: at the end of rows, and below columns. */
+/** Whether totals show at the end of the rows, and below the columns. */
 export interface Totals {
   ofRows: boolean;
   ofColumns: boolean;
 }
 
-/** The definition of a report, without its data. */
+/** The definition of a report without its data, read from a `PivotReport`. Changes make a new one. */
 export interface ReportView {
   viewType: 'grid' | 'charts';
   gridType: string;
@@ -79,16 +86,16 @@ export interface ReportView {
   sorting: ReportSorting | null;
   grandTotals: Totals;
   subTotals: Totals;
-  /** Text for members without a text of their own. */
+  /** Text for empty members. */
   blankText: string;
-  /** Names of fields, by the columns that they are of, in capitals. */
+  /** Names of fields for the user, by the name of their column in capitals. */
   captions: Record<string, string>;
 }
 
 /** Name of a field for the user; a column without one is written as words: "ORDER_NO" is "Order no". */
 export function captionOf({ captions }: Pick<ReportView, 'captions'>, { uniqueName, caption }: ReportField): string {
-  const known = caption ?? captions[uniqueName.toUpperCase()];
-  if (known || /[a-z]/.test(uniqueName)) return known ?? uniqueName;
+  const ownCaption = caption ?? captions[uniqueName.toUpperCase()];
+  if (ownCaption || /[a-z]/.test(uniqueName)) return ownCaption ?? uniqueName;
   return uniqueName.charAt(0) + uniqueName.slice(1).toLowerCase().replaceAll('_', ' ');
 }
 
@@ -113,7 +120,9 @@ export function readReport(report: PivotReport): ReportView {
   const { options = {}, slice } = report;
   const fields = hasFields(slice) ? slice : report;
   const [rows, columns, measures] = [listOf(fields.rows), listOf(fields.columns), listOf(fields.measures)];
-  const named = [...listOf(report.columns), ...rows, ...columns, ...measures].filter(({ caption }) => caption);
+  const fieldsWithCaption = [...listOf(report.columns), ...rows, ...columns, ...measures].filter(
+    ({ caption }) => caption,
+  );
   const { expands, sorting } = fields;
   return {
     viewType: options.viewType === 'charts' ? 'charts' : 'grid',
@@ -128,11 +137,13 @@ export function readReport(report: PivotReport): ReportView {
     grandTotals: totalsOf(options.showGrandTotals),
     subTotals: totalsOf(options.showTotals),
     blankText: report.localization?.grid?.blankMember ?? '',
-    captions: Object.fromEntries(named.map(({ uniqueName, caption }) => [uniqueName.toUpperCase(), caption!])),
+    captions: Object.fromEntries(
+      fieldsWithCaption.map(({ uniqueName, caption }) => [uniqueName.toUpperCase(), caption!]),
+    ),
   };
 }
 
-/** The report with the user's changes. All other members stay as they were. */
+/** The report with the user's changes. All its other properties stay as they were. */
 export function writeReport(report: PivotReport, view: ReportView): PivotReport {
   const { rows, columns, measures, filters, expands, sorting } = view;
   const isSliced = hasFields(report.slice);
@@ -157,7 +168,7 @@ export function writeReport(report: PivotReport, view: ReportView): PivotReport 
   };
 }
 
-/** The report as it is stored. Its rows come anew each time, and so does the name of its file. */
+/** The report as it is stored: without its rows and the name of its file, since the tile has new ones each time. */
 export function layoutOf(report: PivotReport): PivotReport {
   const { data: _, ...dataSource } = report.dataSource ?? {};
   if (dataSource.dataSourceType === 'csv') dataSource.filename = '';

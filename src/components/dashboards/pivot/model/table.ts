@@ -2,20 +2,20 @@ import type { DashboardRow } from '../../../../contract/index.ts';
 import { columnIn, readFigure } from '../../engine/rows.ts';
 import { compareMembers } from './member-order.ts';
 
-/** A column whose values are numbered in their order: row 3 has the text `texts[codes[3]]`. */
+/** A column with its members, numbered in their order: row 3 has the member `texts[codes[3]]`. */
 export interface MemberColumn {
   codes: Int32Array;
   texts: string[];
 }
 
-/** More rows than these are not searched for columns that the first ones lack. */
+/** The names of the columns are gathered from this many rows, since a row may lack some. */
 const mostSearched = 200;
 
 const isBlank = (value: unknown) => value === null || value === undefined || value === '';
 
 /** Rows of a report as typed columns. Each is read when it is first needed. */
 export class DataTable {
-  /** Columns as the rows name them. */
+  /** Names of the columns as the rows spell them. */
   readonly names: string[];
   private readonly members = new Map<string, MemberColumn>();
   private readonly values = new Map<string, Float64Array>();
@@ -31,7 +31,7 @@ export class DataTable {
   /** The column of that name, in any letter case; undefined when the rows have none. */
   find(name: string): string | undefined {
     if (this.names.includes(name)) return name;
-    const column = columnIn(Object.fromEntries(this.names.map((known) => [known, known])), name);
+    const column = columnIn(Object.fromEntries(this.names.map((key) => [key, key])), name);
     return this.names.includes(column) ? column : undefined;
   }
 
@@ -80,29 +80,29 @@ export class DataTable {
     const { rows } = this;
     const codes = new Int32Array(rows.length);
     // An object finds texts faster than a map, and takes 5 and "5" for one member.
-    const found = Object.create(null) as Record<string, number>;
+    const codeByText = Object.create(null) as Record<string, number>;
     const unsorted: string[] = [];
     for (let row = 0; row < codes.length; row++) {
       const value = (rows[row]![name] ?? '') as string;
-      let code = found[value];
+      let code = codeByText[value];
       if (code === undefined) {
-        found[value] = code = unsorted.length;
+        codeByText[value] = code = unsorted.length;
         unsorted.push(String(value));
       }
       codes[row] = code;
     }
     const compare = compareMembers(unsorted, this.dateFormat);
-    const places = unsorted.map((_, place) => place).sort(compare);
-    const ranks = new Int32Array(places.length);
-    for (const [rank, place] of places.entries()) ranks[place] = rank;
+    const sortedCodes = unsorted.map((_, code) => code).sort(compare);
+    const ranks = new Int32Array(sortedCodes.length);
+    for (const [rank, code] of sortedCodes.entries()) ranks[code] = rank;
     for (let row = 0; row < codes.length; row++) codes[row] = ranks[codes[row]!]!;
-    return { codes, texts: places.map((place) => unsorted[place]!) };
+    return { codes, texts: sortedCodes.map((code) => unsorted[code]!) };
   }
 }
 
-/** Rows whose members all pass; a filter for a column that the data lacks lets all pass. */
+/** Numbers of the rows that pass all filters. A filter for a column that the data lack lets all pass. */
 export function selectRows(table: DataTable, filters: { uniqueName: string; members: string[] }[]): Int32Array {
-  const passes = filters.flatMap(({ uniqueName, members }) => {
+  const memberChecks = filters.flatMap(({ uniqueName, members }) => {
     const name = members.length ? table.find(uniqueName) : undefined;
     if (name === undefined) return [];
     const { codes, texts } = table.membersOf(name);
@@ -112,6 +112,7 @@ export function selectRows(table: DataTable, filters: { uniqueName: string; memb
   const selected = new Int32Array(table.rows.length);
   let count = 0;
   for (let row = 0; row < selected.length; row++)
-    if (!passes.length || passes.every(({ codes, isChosen }) => isChosen[codes[row]!])) selected[count++] = row;
+    if (!memberChecks.length || memberChecks.every(({ codes, isChosen }) => isChosen[codes[row]!]))
+      selected[count++] = row;
   return selected.subarray(0, count);
 }

@@ -24,7 +24,7 @@ import { layoutIdOf, PivotLayoutDialogComponent, type LayoutDialogData } from '.
 import { initChartReport, getCurrentDataSource, initGridReport, getReportFilters } from './reports.ts';
 import { selectedLayout, type SelectedLayout } from './selected-layout.ts';
 
-const tabs = {
+const tabIds = {
   expandAll: 'fm-tab-expand-all',
   collapseAll: 'fm-tab-collapse-all',
   expand: 'fm-tab-expand',
@@ -62,9 +62,9 @@ const selectedOf = (layout: ReportLayout, report: object): SelectedLayout => ({
 })
 export class FmComponent {
   readonly reportData = input.required<TileData>();
-  /** Room for the tile, in pixels. */
+  /** Width of the tile in pixels. */
   readonly elWidth = input(0);
-  /** The reports of the dashboard as the user has left them. */
+  /** The layouts that the dashboard's tiles show, with the user's changes, by the ids of the tiles. */
   readonly keptReports = input(new Map<string, unknown>());
   /** Name under which the layouts of the report are stored. */
   readonly reportName = input.required<string>();
@@ -95,7 +95,7 @@ export class FmComponent {
       this.myLayoutSubscription?.unsubscribe();
       this.reportSubscription?.unsubscribe();
     });
-    // New data come into the report as it stands on screen.
+    // New data are put into the report on screen.
     effect(() => {
       const dataSource = getCurrentDataSource(this.reportData());
       untracked(() => this.reportLoaded && this.setReport({ ...this.pivot.getReport(), dataSource }));
@@ -109,10 +109,10 @@ export class FmComponent {
       const all = getTabs();
       all[1] = tab('fm-tab-open', 'Open', icons.open, () => this.tabOpenHandler());
       all[2] = tab('fm-tab-save', 'Save', icons.save, () => this.tabHandler());
-      all[13] = tab(tabs.expandAll, 'Expand All', icons.expandAll, () => this.expandAll());
-      all[14] = tab(tabs.collapseAll, 'Collapse All', icons.collapseAll, () => this.collapseAllData());
-      all[15] = tab(tabs.expand, 'Expand', icons.expand, () => this.expand());
-      all[16] = tab(tabs.collapse, 'Collapse', icons.collapse, () => this.collapseData());
+      all[13] = tab(tabIds.expandAll, 'Expand All', icons.expandAll, () => this.expandAll());
+      all[14] = tab(tabIds.collapseAll, 'Collapse All', icons.collapseAll, () => this.collapseAllData());
+      all[15] = tab(tabIds.expand, 'Expand', icons.expand, () => this.expand());
+      all[16] = tab(tabIds.collapse, 'Collapse', icons.collapse, () => this.collapseData());
       return all;
     };
     this.hideToolbar();
@@ -161,15 +161,15 @@ export class FmComponent {
   }
 
   /**
-   * Begins with the layout that the user opened last, or else with his first one. The list may come from the device at
-   * first and from the server later; then it only counts for the dialogs.
+   * Begins with the layout that the user opened last, or else with his first one. The list of layouts may come from the
+   * device and later again from the server. Once a layout shows, it only changes what the dialogs offer.
    */
   protected async myLayouts(reportName: string): Promise<void> {
-    const last =
+    const lastLayout =
       (this.keptReports().get(this.reportData().id) as SelectedLayout | undefined) ??
       (await selectedLayout.find(reportName));
     if (this.destroyed.destroyed) return;
-    if (last) this.select(last);
+    if (lastLayout) this.select(lastLayout);
     this.myLayoutSubscription = this.store.getAllLayoutByObject(reportName, false).subscribe((answer) => {
       const isFirst = !this.reportLoaded;
       this.reportLoaded = true;
@@ -187,7 +187,7 @@ export class FmComponent {
   }
   private myLayout = (): ReportLayout[] => this.layoutReportData()?.allLayoutPref?.MY_LAYOUT ?? [];
 
-  private ask<Result>(title: string, data: () => LayoutDialogData): Promise<Result | undefined> {
+  private openDialog<Result>(title: string, data: () => LayoutDialogData): Promise<Result | undefined> {
     const inputs = { data: computed(data) };
     // Only the dialog's own buttons close it.
     const settings = { title, inputs, width: '360px', hasBar: false, mayClose: () => false };
@@ -195,7 +195,7 @@ export class FmComponent {
   }
 
   protected async tabOpenHandler(): Promise<void> {
-    const layout = await this.ask<ReportLayout>('Open', () => ({
+    const layout = await this.openDialog<ReportLayout>('Open', () => ({
       template: 'OPEN_DIALOG',
       layoutReport: this.layoutReportData(),
       selectedLayout: this.selectedLayout(),
@@ -207,26 +207,26 @@ export class FmComponent {
    * Forgets the last layout when it was deleted, here or on another device, so that the tile does not open it again.
    */
   private async forgetDeleted(layouts: ReportLayout[] | undefined): Promise<void> {
-    const last = layouts && (await selectedLayout.find(this.reportName()));
-    if (last && !layouts.some((layout) => layoutIdOf(layout) === last.layoutID))
+    const lastLayout = layouts && (await selectedLayout.find(this.reportName()));
+    if (lastLayout && !layouts.some((layout) => layoutIdOf(layout) === lastLayout.layoutID))
       await selectedLayout.forget(this.reportName());
   }
 
-  /** Loads and shows a layout. The first answer may be empty until the server's comes. */
+  /** Loads and shows a layout. The store emits an empty object first when it has to ask the server. */
   private fetchReport(layout: ReportLayout): void {
     const { userId, prefName } = layout;
     this.reportSubscription?.unsubscribe();
     this.reportSubscription = this.store.getExploreReport(userId, this.reportName(), prefName).subscribe((answer) => {
       if (answer === '') return plainAlert(`The layout "${prefName}" cannot be opened now.`);
       if (isEmpty(answer)) return;
-      const opened = selectedOf(layout, answer);
-      this.applyReport(opened);
-      void selectedLayout.keep(this.reportName(), opened);
+      const openedLayout = selectedOf(layout, answer);
+      this.applyReport(openedLayout);
+      void selectedLayout.keep(this.reportName(), openedLayout);
     });
   }
 
   protected async tabHandler(): Promise<void> {
-    const name = await this.ask<string>('Save', () => ({
+    const name = await this.openDialog<string>('Save', () => ({
       template: 'SAVE_DIALOG',
       reportName: this.prefName,
       layoutReport: this.layoutReportData(),
@@ -281,14 +281,14 @@ export class FmComponent {
     }, 700);
   }
   private showExapandCollapseAllToolbar(): void {
-    this.pivot.showTab(tabs.expandAll, !this.expandedAll);
-    this.pivot.showTab(tabs.collapseAll, this.expandedAll);
+    this.pivot.showTab(tabIds.expandAll, !this.expandedAll);
+    this.pivot.showTab(tabIds.collapseAll, this.expandedAll);
   }
   private showExpandCollapseToolBar(): void {
-    this.pivot.showTab(tabs.expand, !this.expanded);
-    this.pivot.showTab(tabs.collapse, this.expanded);
+    this.pivot.showTab(tabIds.expand, !this.expanded);
+    this.pivot.showTab(tabIds.collapse, this.expanded);
   }
   private hideToolbar(): void {
-    for (const id of Object.values(tabs)) this.pivot.showTab(id, false);
+    for (const id of Object.values(tabIds)) this.pivot.showTab(id, false);
   }
 }

@@ -4,12 +4,13 @@ import { page } from '../../../core/page.ts';
 import type { DrillDownEvent } from '../../engine/tile-kind.ts';
 import type { CellData } from '../model/grid.ts';
 import type { CellBuilder } from '../view/grid-view.ts';
-import { fileNameOf, tellExportFailure } from '../view/spreadsheet.ts';
+import { fileNameOf, showExportFailure } from '../view/spreadsheet.ts';
 import { ReportTile } from './report-tile.ts';
 import { initGridReport } from './reports.ts';
 
-/** Time in which the pressed row shows before another tile takes its place. */
+/** Milliseconds in which the pressed row shows as chosen before another tile takes its place. */
 const drillDownDelay = 200;
+/** Milliseconds in which the button says "Exporting…" before the export begins. */
 const exportDelay = 2000;
 
 /** A tile that shows its rows as a grid. Cells of linked columns open other tiles. */
@@ -53,7 +54,7 @@ export abstract class GridTile extends ReportTile {
       link_columns: link.link_columns.join(','),
       rowData: Object.fromEntries(Object.entries(row).map(([name, value]) => [name.trim().toLowerCase(), value])),
     };
-    this.later('drill-down', drillDownDelay, () => this.onDrillDown.emit(event));
+    this.schedule('drill-down', drillDownDelay, () => this.onDrillDown.emit(event));
   }
 
   protected exportToExcel(): void {
@@ -64,10 +65,10 @@ export abstract class GridTile extends ReportTile {
       showFilters: true,
     } as const;
     this.isExporting.set(true);
-    this.later('export', exportDelay, () => {
+    this.schedule('export', exportDelay, () => {
       this.pivot
         .exportTo('excel', options, (result) => void page.exportToFile(result))
-        .catch(tellExportFailure)
+        .catch(showExportFailure)
         .finally(() => this.isExporting.set(false));
     });
   }

@@ -12,14 +12,14 @@ export const layoutIdOf = ({ objName, prefName, userId }: Omit<ReportLayout, 'pr
 
 export interface LayoutDialogData {
   template: 'SAVE_DIALOG' | 'OPEN_DIALOG';
-  /** First name in the field when a layout is saved. */
+  /** Name that the field begins with when a layout is saved. */
   reportName?: string;
   layoutReport: LayoutsAnswer | null;
   /** Id of the layout that shows. */
   selectedLayout?: string;
 }
 
-/** Asks for the name of a layout to be saved, or for a layout to open, and closes with it. */
+/** Dialog that closes with the name for a layout to be saved, or with the layout to open. */
 @Component({
   selector: 'qv-pivot-layout-dialog',
   imports: [IconComponent],
@@ -81,15 +81,6 @@ export interface LayoutDialogData {
       justify-content: flex-end;
       gap: var(--space-2);
     }
-    .qv-layout-cancel {
-      min-height: 44px;
-      padding: 0 var(--space-3);
-      border: 0;
-      border-radius: 8px;
-      color: var(--action);
-      background: none;
-      cursor: pointer;
-    }
   `,
   template: `
     <h2 class="qv-layout-title">{{ overlay.settings.title }}</h2>
@@ -97,13 +88,13 @@ export interface LayoutDialogData {
       <form (submit)="$event.preventDefault(); save()">
         <label>
           Name
-          <input autofocus maxlength="60" [value]="name()" (input)="type($any($event.target).value)" />
+          <input autofocus maxlength="60" [value]="name()" (input)="setName($any($event.target).value)" />
         </label>
-        @if (isKnown()) {
+        @if (isNameTaken()) {
           <p role="status">Replaces the layout of this name.</p>
         }
         <div class="qv-layout-buttons">
-          <button type="button" class="qv-layout-cancel" (click)="overlay.close()">Cancel</button>
+          <button type="button" class="qv-plain-button" (click)="overlay.close()">Cancel</button>
           <button class="qv-main-button" [disabled]="!name().trim()">Save</button>
         </div>
       </form>
@@ -138,7 +129,7 @@ export interface LayoutDialogData {
         </ul>
       }
       <div class="qv-layout-buttons">
-        <button type="button" class="qv-layout-cancel" (click)="overlay.close()">Cancel</button>
+        <button type="button" class="qv-plain-button" (click)="overlay.close()">Cancel</button>
       </div>
     }
   `,
@@ -154,13 +145,13 @@ export class PivotLayoutDialogComponent {
   protected readonly layoutData = computed(() => this.data().layoutReport?.allLayoutPref?.MY_LAYOUT ?? []);
   protected readonly isEmptyLayout = computed(() => !this.layoutData().length);
   protected readonly name = linkedSignal(() => this.data().reportName ?? '');
-  protected readonly isKnown = computed(() =>
+  protected readonly isNameTaken = computed(() =>
     this.layoutData().some(({ prefName }) => prefName === this.name().trim()),
   );
   protected isSelected = (layout: ReportLayout): boolean => layoutIdOf(layout) === this.data().selectedLayout;
 
-  /** Takes a typed name. A "/" is replaced, because it would end the name in an address. */
-  protected type(text: string): void {
+  /** Sets the name to the typed text. A "/" is replaced, because it would end the name in an address. */
+  protected setName(text: string): void {
     this.name.set(text.replace(/[/\\]/g, '-'));
   }
   protected save(): void {

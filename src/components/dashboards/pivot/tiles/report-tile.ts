@@ -5,14 +5,14 @@ import type { PivotView } from '../view/pivot-view.ts';
 import { PivotComponent } from '../view/pivot.ts';
 import { getReportFilters } from './reports.ts';
 
-/** A tile that shows a report of its rows, narrowed to the value that it was opened from. */
+/** A tile that shows a report of its rows. When it was opened from a value in another tile, only rows with it show. */
 @Directive()
 export abstract class ReportTile {
   abstract readonly reportData: Signal<TileData>;
   protected abstract createReport(tile: TileData): PivotReport;
-  /** Room for the tile, in pixels. */
+  /** Width of the tile in pixels. */
   readonly elWidth = input(0);
-  /** The reports of the dashboard as the user has left them. */
+  /** The dashboard's reports with the user's changes, by the ids of their tiles. */
   readonly keptReports = input(new Map<string, unknown>());
 
   private readonly component = viewChild.required(PivotComponent);
@@ -24,7 +24,7 @@ export abstract class ReportTile {
 
   constructor() {
     inject(DestroyRef).onDestroy(() => this.timers.forEach((timer) => clearTimeout(timer)));
-    // New data come into the report as the user has left it.
+    // New data are put into the report that the user may have changed.
     effect(() => {
       const { dataSource } = this.createReport(this.reportData());
       untracked(() => this.isReady && this.setReport({ ...this.pivot.getReport(), dataSource }));
@@ -46,8 +46,10 @@ export abstract class ReportTile {
     this.pivot.setReport(report);
   }
 
-  /** Runs a task later, unless the tile has gone or the same was asked for again. */
-  protected later(name: string, delay: number, task: () => void): void {
+  /**
+   * Runs a task after a delay in milliseconds, unless the tile has gone or a task of the same name was scheduled since.
+   */
+  protected schedule(name: string, delay: number, task: () => void): void {
     clearTimeout(this.timers.get(name));
     this.timers.set(name, setTimeout(task, delay));
   }

@@ -16,7 +16,7 @@ export const getCurrentDataSource = (tile: TileData): ReportSource =>
 const fieldOf = ({ id, value }: TileColumn): ReportField => ({ uniqueName: id, ...(value && { caption: value }) });
 const measureOf = (column: TileColumn) => ({ ...fieldOf(column), aggregation: column.aggregation });
 
-/** Columns of a plain table whose metadata has them as column groups only. */
+/** Columns of a plain table whose metadata lists them in column groups only. */
 function groupedColumns(tile: TileData): Pick<PivotReport, 'columns' | 'measures'> {
   const columns = columnGroups(tile).flatMap((group) => group.columns);
   return {
@@ -25,6 +25,7 @@ function groupedColumns(tile: TileData): Pick<PivotReport, 'columns' | 'measures
   };
 }
 
+/** The report of a tile that shows a grid. */
 export function initGridReport(tile: TileData): PivotReport {
   const { slice, columnsList } = tile;
   const type = tile.type || 'flat';
@@ -82,7 +83,7 @@ export function initChartReport(tile: TileData, measures = axisOf(tile, 'y-axis'
   };
 }
 
-/** Members that a tapped value selects. None when the row has no such column: then nothing is restricted. */
+/** Members that a tapped value selects. The list is empty, and restricts nothing, when the row has no such column. */
 const getColumnVals = (value: unknown): string[] => (value === null || value === undefined ? [] : [String(value)]);
 
 export const getColumnFilter = (uniqueName: string, value: unknown): ReportFilter => ({
@@ -91,8 +92,8 @@ export const getColumnFilter = (uniqueName: string, value: unknown): ReportFilte
 });
 
 /**
- * Filters of a tile that a tap has opened: the tapped value, then those of the columns that go along. Sources write the
- * names of columns in capitals or not, so that each has two.
+ * Filters of a tile that a tap has opened: one for the tapped value, then two for each column of the row that narrows
+ * the tile too, since data sources write the names of columns in capitals or not.
  */
 export function getReportFilters(event: DrillDownEvent | undefined): ReportFilter[] {
   if (!event) return [];

@@ -12,8 +12,8 @@ export interface SelectedLayout {
 const keyOf = (reportName: string) => `${reportName}_selected_layout`;
 
 /**
- * Keeps the last layout on the device, for each user. Without room there, the tile begins with its first layout next
- * time.
+ * Keeps the layout on the device that the user opened last. When it cannot be kept, the tile begins with the user's
+ * first layout next time.
  */
 export const selectedLayout = {
   async find(reportName: string): Promise<SelectedLayout | null> {

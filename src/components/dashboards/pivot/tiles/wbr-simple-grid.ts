@@ -4,7 +4,7 @@ import { PivotComponent } from '../view/pivot.ts';
 import { ReportTile } from './report-tile.ts';
 import { initGridReport } from './reports.ts';
 
-/** Rows to read only: no cell leads to another tile. */
+/** A grid of a tile's rows whose cells do not open other tiles. */
 @Component({
   selector: 'wbr-simple-grid',
   imports: [PivotComponent],

@@ -16,39 +16,39 @@ import { MessageComponent } from '../../../core/message.ts';
 import { memberColours } from '../../engine/colours.ts';
 import type { GroupedGrid } from '../model/grouped-grid.ts';
 
-/** The group that a mark of a chart stands for. */
+/** A bar, point or slice of a chart, which stands for a group of rows. */
 export interface ChartBar {
-  /** Member of the first field. */
+  /** The group's member of the first row field. */
   member: string;
   label: string;
   value: unknown;
 }
 
-/** Types of charts as reports name them; all others are bars. */
-const kinds: Record<string, ChartKind> = {
+/** Kinds of charts by the types that reports name; all other types are drawn as bars. */
+const chartKinds: Record<string, ChartKind> = {
   bar_h: 'horizontalBar',
   line: 'line',
   pie: 'pie',
   doughnut: 'doughnut',
 };
 
-/** Bars for the first series; the others are lines with a scale of their own. */
+/** Turns all series but the first into lines, with a scale of their own on the right. */
 function addLines(drawing: Drawing): Drawing {
   if (drawing.series.length < 2) return drawing;
-  const line = (place: number) => {
-    const colour = chartColour(place);
+  const line = (index: number) => {
+    const colour = chartColour(index);
     return { type: 'line', yAxisID: 'y1', order: -1, backgroundColor: colour, borderColor: colour, borderWidth: 2 };
   };
   const scale = { position: 'right', beginAtZero: true, grid: { drawOnChartArea: false } } as const;
   return {
     ...drawing,
-    series: drawing.series.map((one, place) => (place ? ({ ...one, ...line(place) } as ChartSeries) : one)),
+    series: drawing.series.map((one, index) => (index ? ({ ...one, ...line(index) } as ChartSeries) : one)),
     // Lines are drawn over the bars, but their names follow those of the bars in the legend.
     options: { scales: { y1: scale }, plugins: { legend: { reverse: true } } },
   };
 }
 
-/** Draws the visible groups of a report as a chart. An open group is drawn by its parts. */
+/** Draws the visible groups of a report as a chart; for an open group those in it. */
 @Component({
   selector: 'qv-pivot-chart',
   imports: [MessageComponent],
@@ -64,20 +64,20 @@ function addLines(drawing: Drawing): Drawing {
   `,
   template: `
     <qv-message [failure]="failure()" (retry)="retries.set(retries() + 1)" />
-    <div #place class="qv-pivot-chart" [hidden]="failure()"></div>
+    <div #container class="qv-pivot-chart" [hidden]="failure()"></div>
   `,
 })
 export class PivotChartComponent {
   readonly groups = input.required<GroupedGrid>();
   readonly type = input('bar');
   readonly label = input('');
-  /** True when the marks of the chart are buttons. */
+  /** True when a press on a bar does something. */
   readonly isLinked = input(false);
   readonly barClick = output<ChartBar>();
 
   protected readonly failure = signal('');
   protected readonly retries = signal(0);
-  private readonly place = viewChild.required<ElementRef<HTMLElement>>('place');
+  private readonly container = viewChild.required<ElementRef<HTMLElement>>('container');
   private view: ChartView | undefined;
 
   constructor() {
@@ -89,15 +89,15 @@ export class PivotChartComponent {
   }
 
   private drawingOf(groups: GroupedGrid, type: string): Drawing {
-    const { rowField, seriesField, labels, members, series, whole } = groups.chart();
-    const kind = kinds[type] ?? 'bar';
+    const { rowField, seriesField, labels, members, series, total } = groups.chartData();
+    const kind = chartKinds[type] ?? 'bar';
     const isRound = kind === 'pie' || kind === 'doughnut';
     const drawing: Drawing = {
       kind,
       title: this.label(),
       labels,
       // A missing figure leaves a gap.
-      series: (isRound ? [whole] : series).map(({ name, values }) => ({
+      series: (isRound ? [total] : series).map(({ name, values }) => ({
         label: name,
         data: values.map((value) => (Number.isNaN(value) ? null : value)),
       })),
@@ -112,17 +112,17 @@ export class PivotChartComponent {
         seriesField,
         series.map(({ name }) => name),
       );
-      drawing.series = drawing.series.map((one, place) => ({
+      drawing.series = drawing.series.map((one, index) => ({
         ...one,
-        backgroundColor: colours[place],
-        borderColor: colours[place],
+        backgroundColor: colours[index],
+        borderColor: colours[index],
       }));
     }
     return type === 'bar_line' ? addLines(drawing) : drawing;
   }
 
   private async draw(drawing: Drawing): Promise<void> {
-    this.view ??= new ChartView(this.place().nativeElement);
+    this.view ??= new ChartView(this.container().nativeElement);
     try {
       await this.view.draw(drawing);
       this.failure.set('');

@@ -42,13 +42,16 @@ function draftOf(table: DataTable, { gridType, rows, columns, measures, filters 
     : { rows: [], columns: others, measures: [], filters: [] };
 }
 
-const calculated = new RegExp(
+/** Matches the calculation in a caption that this dialog has made: "Sum of ". */
+const calculationPrefix = new RegExp(
   `^(${Object.values(calculations)
     .map(({ title }) => title)
     .join('|')}) of `,
 );
 
-/** Places the fields of a report: each has a list of the areas, a handle to drag it by, and a filter or calculation. */
+/**
+ * Dialog that puts the fields of a report into its rows, columns or values, and sets their filters and calculations.
+ */
 @Component({
   selector: 'qv-pivot-fields',
   imports: [CdkDrag, CdkDragHandle, CdkDropList, CdkDropListGroup, IconComponent],
@@ -61,7 +64,7 @@ export class PivotFieldsComponent {
   readonly table = input.required<DataTable>();
   private readonly overlay = inject<OpenOverlay<ReportView>>(OpenOverlay);
 
-  protected readonly handle = mdiDragVertical;
+  protected readonly dragIcon = mdiDragVertical;
   protected readonly filterIcon = { on: mdiFilter, off: mdiFilterOutline };
   protected readonly calculations = Object.entries(calculations).map(([name, { title }]) => ({ name, title }));
   protected readonly calculationOf = calculationOf;
@@ -77,58 +80,58 @@ export class PivotFieldsComponent {
     this.move(previousContainer.data, previousIndex, container.data, currentIndex);
   }
 
-  protected move(from: Area, place: number, to: Area, at = this.draft()[to].length): void {
+  protected move(from: Area, oldIndex: number, to: Area, newIndex = this.draft()[to].length): void {
     this.draft.update((draft) => {
-      const next = { ...draft, [from]: draft[from].filter((_, index) => index !== place) };
-      const moved = this.suited(draft[from][place]!, from, to);
-      return { ...next, [to]: next[to].toSpliced(at, 0, moved) };
+      const next = { ...draft, [from]: draft[from].filter((_, index) => index !== oldIndex) };
+      const moved = this.adaptToArea(draft[from][oldIndex]!, from, to);
+      return { ...next, [to]: next[to].toSpliced(newIndex, 0, moved) };
     });
   }
-  protected moveByKey(event: KeyboardEvent, area: Area, place: number): void {
-    const to = place + ({ ArrowUp: -1, ArrowDown: 1 }[event.key] ?? 0);
-    if (to === place || !this.draft()[area][to]) return;
+  protected moveByKey(event: KeyboardEvent, area: Area, index: number): void {
+    const to = index + ({ ArrowUp: -1, ArrowDown: 1 }[event.key] ?? 0);
+    if (to === index || !this.draft()[area][to]) return;
     event.preventDefault();
     const button = event.target as HTMLElement;
-    this.move(area, place, area, to);
+    this.move(area, index, area, to);
     // The button loses the focus when its row is taken out of the page to be moved.
     setTimeout(() => button.focus());
   }
 
   /** Adapts a field to its new area. A value begins as a sum, or as a count for texts, which cannot be added up. */
-  private suited(field: ReportField, from: Area, to: Area): ReportField {
+  private adaptToArea(field: ReportField, from: Area, to: Area): ReportField {
     if (from === to || this.view().gridType === 'flat') return field;
     const name = this.table().find(field.uniqueName) ?? '';
-    if (to === 'measures') return this.calculate(field, this.table().isNumeric(name) ? 'sum' : 'count');
+    if (to === 'measures') return this.withCalculation(field, this.table().isNumeric(name) ? 'sum' : 'count');
     if (from !== 'measures') return field;
     const { aggregation: _, ...plain } = field as ReportMeasure;
-    return { ...plain, caption: plain.caption?.replace(calculated, '') };
+    return { ...plain, caption: plain.caption?.replace(calculationPrefix, '') };
   }
-  private calculate(field: ReportMeasure, aggregation: string): ReportMeasure {
-    const caption = `${calculations[aggregation]!.title} of ${this.captionOf(field).replace(calculated, '')}`;
+  private withCalculation(field: ReportMeasure, aggregation: string): ReportMeasure {
+    const caption = `${calculations[aggregation]!.title} of ${this.captionOf(field).replace(calculationPrefix, '')}`;
     return { ...field, aggregation, caption };
   }
 
-  private replace(area: Area, place: number, field: ReportField): void {
-    this.draft.update((draft) => ({ ...draft, [area]: draft[area].with(place, field) }));
+  private replace(area: Area, index: number, field: ReportField): void {
+    this.draft.update((draft) => ({ ...draft, [area]: draft[area].with(index, field) }));
   }
-  protected setCalculation(place: number, aggregation: string): void {
-    this.replace('measures', place, this.calculate(this.draft().measures[place]!, aggregation));
+  protected setCalculation(index: number, aggregation: string): void {
+    this.replace('measures', index, this.withCalculation(this.draft().measures[index]!, aggregation));
   }
 
-  protected async filter(area: Area, place: number): Promise<void> {
-    const field = this.draft()[area][place]!;
+  protected async filter(area: Area, index: number): Promise<void> {
+    const field = this.draft()[area][index]!;
     const members = this.table().membersOf(this.table().find(field.uniqueName)!).texts;
     const changed = await openOverlay<ReportField>(PivotFilterComponent, {
       title: this.captionOf(field),
       inputs: { field, members },
     }).closed;
-    if (changed) this.replace(area, place, changed);
+    if (changed) this.replace(area, index, changed);
   }
 
   protected finish(): void {
     const { filters, ...areas } = this.draft();
-    // Hidden fields with a name or a filter are kept, so that they have it when they show again.
-    const kept = filters.filter((field) => field.caption || this.hasFilter(field));
-    this.overlay.close({ ...this.view(), ...areas, filters: kept });
+    // Hidden fields with a caption or a filter stay in the report, so that they have it when they show again.
+    const hiddenFields = filters.filter((field) => field.caption || this.hasFilter(field));
+    this.overlay.close({ ...this.view(), ...areas, filters: hiddenFields });
   }
 }

@@ -4,7 +4,7 @@ import { OpenOverlay } from '../../../core/open-overlay.ts';
 import { textScale } from '../../../core/text-size.ts';
 import type { ReportField } from '../model/report.ts';
 
-/** The order and filter of a field, with a list of its members to tick. */
+/** Dialog for the order and filter of a field, with a list of its members to tick. */
 @Component({
   selector: 'qv-pivot-filter',
   imports: [ScrollingModule],
@@ -57,26 +57,26 @@ import type { ReportField } from '../model/report.ts';
         <option value="desc" [selected]="sort() === 'desc'">Last to first</option>
       </select>
     </label>
-    <input type="search" placeholder="Search" aria-label="Search" (input)="typed.set($any($event.target).value)" />
-    @if (matching().length) {
+    <input type="search" placeholder="Search" aria-label="Search" (input)="searchText.set($any($event.target).value)" />
+    @if (foundMembers().length) {
       <label>
         <input type="checkbox" [checked]="areAllChosen()" (change)="chooseAll($any($event.target).checked)" />
-        <b>{{ typed() ? 'All that were found' : 'All' }}</b>
+        <b>{{ searchText() ? 'All that were found' : 'All' }}</b>
       </label>
     } @else {
       <p class="qv-message">Nothing found</p>
     }
     <cdk-virtual-scroll-viewport class="qv-filter-members" [itemSize]="rowHeight" [style.--row.px]="rowHeight">
-      <label *cdkVirtualFor="let member of matching()">
+      <label *cdkVirtualFor="let member of foundMembers()">
         <input
           type="checkbox"
-          [checked]="chosen().has(member)"
+          [checked]="chosenMembers().has(member)"
           (change)="choose([member], $any($event.target).checked)"
         />
         {{ member || '(blank)' }}
       </label>
     </cdk-virtual-scroll-viewport>
-    <button type="button" class="qv-main-button" [disabled]="!chosen().size" (click)="finish()">Done</button>
+    <button type="button" class="qv-main-button" [disabled]="!chosenMembers().size" (click)="finish()">Done</button>
   `,
 })
 export class PivotFilterComponent {
@@ -85,39 +85,41 @@ export class PivotFilterComponent {
   private readonly overlay = inject<OpenOverlay<ReportField>>(OpenOverlay);
   protected readonly rowHeight = Math.round(44 * textScale());
 
-  protected readonly typed = signal('');
+  protected readonly searchText = signal('');
   protected readonly sort = linkedSignal(() => this.field().sort ?? 'asc');
-  private readonly first = computed<ReadonlySet<string>>(() => {
-    const kept = new Set(this.field().filter?.members ?? []);
-    return new Set(kept.size ? this.members().filter((member) => kept.has(member)) : this.members());
+  private readonly initialMembers = computed<ReadonlySet<string>>(() => {
+    const filterMembers = new Set(this.field().filter?.members ?? []);
+    return new Set(filterMembers.size ? this.members().filter((member) => filterMembers.has(member)) : this.members());
   });
-  protected readonly chosen = linkedSignal(() => this.first());
-  protected readonly matching = computed(() => {
-    const typed = this.typed().trim().toLowerCase();
-    return this.members().filter((member) => member.toLowerCase().includes(typed));
+  protected readonly chosenMembers = linkedSignal(() => this.initialMembers());
+  protected readonly foundMembers = computed(() => {
+    const searchText = this.searchText().trim().toLowerCase();
+    return this.members().filter((member) => member.toLowerCase().includes(searchText));
   });
-  protected readonly areAllChosen = computed(() => this.matching().every((member) => this.chosen().has(member)));
+  protected readonly areAllChosen = computed(() =>
+    this.foundMembers().every((member) => this.chosenMembers().has(member)),
+  );
 
   protected choose(members: string[], isChosen: boolean): void {
-    const chosen = new Set(this.chosen());
+    const chosen = new Set(this.chosenMembers());
     for (const member of members)
       if (isChosen) chosen.add(member);
       else chosen.delete(member);
-    this.chosen.set(chosen);
+    this.chosenMembers.set(chosen);
   }
   protected chooseAll(areChosen: boolean): void {
-    this.choose(this.matching(), areChosen);
+    this.choose(this.foundMembers(), areChosen);
   }
 
   /**
-   * Closes with the new order and filter. When all members are ticked there is no filter, so that members of later data
-   * count as well. A filter that the user has left alone keeps members that the data lack now.
+   * Closes with the new order and filter. When all members are ticked, the filter is dropped, so that members of later
+   * data show as well. A filter that the user has not changed keeps members that are missing in the data now.
    */
   protected finish(): void {
-    const [chosen, first] = [this.chosen(), this.first()];
-    const isSame = chosen.size === first.size && [...chosen].every((member) => first.has(member));
-    const own = chosen.size === this.members().length ? [] : [...chosen];
-    const members = isSame ? this.field().filter?.members : own;
+    const [chosen, initial] = [this.chosenMembers(), this.initialMembers()];
+    const isSame = chosen.size === initial.size && [...chosen].every((member) => initial.has(member));
+    const filterMembers = chosen.size === this.members().length ? [] : [...chosen];
+    const members = isSame ? this.field().filter?.members : filterMembers;
     const sort = this.sort() === 'asc' ? undefined : this.sort();
     this.overlay.close({ ...this.field(), sort, filter: { members } });
   }

@@ -26,10 +26,10 @@ import { GridViewComponent, type CellHook } from './grid-view.ts';
 import type { PivotView } from './pivot-view.ts';
 import { readFile } from './source.ts';
 import { RecordsComponent } from './records.ts';
-import { exportGrid, fileNameOf, tellExportFailure, type ExportOptions, type ExportResult } from './spreadsheet.ts';
+import { exportGrid, fileNameOf, showExportFailure, type ExportOptions, type ExportResult } from './spreadsheet.ts';
 import { PivotToolbarComponent, toolbarIcons, type PivotToolbar, type ToolbarTab } from './toolbar.ts';
 
-/** Shows a report as a grid or a chart. The content of its element shows until there is a report. */
+/** Shows a report as a grid or a chart. Until a report is set, it shows what stands in its element. */
 @Component({
   selector: 'qv-pivot',
   imports: [GridViewComponent, MessageComponent, PivotChartComponent, PivotToolbarComponent],
@@ -57,8 +57,8 @@ import { PivotToolbarComponent, toolbarIcons, type PivotToolbar, type ToolbarTab
           This version of the app has no calculation "{{ name }}". Please choose another one.
         </p>
       }
-      <qv-message [loading]="loading()" [failure]="failure()" [empty]="emptyText()" (retry)="load()" />
-      @if (!loading() && !failure() && !emptyText()) {
+      <qv-message [loading]="isLoading()" [failure]="failure()" [empty]="emptyText()" (retry)="load()" />
+      @if (!isLoading() && !failure() && !emptyText()) {
         @if (view()!.viewType === 'charts') {
           <qv-pivot-chart
             [groups]="groups()"
@@ -73,7 +73,7 @@ import { PivotToolbarComponent, toolbarIcons, type PivotToolbar, type ToolbarTab
             [label]="label()"
             [height]="height() ? height() + 'px' : '60vh'"
             [customizeCell]="customizeCell()"
-            (viewChange)="change($event)"
+            (viewChange)="applyChange($event)"
             (cellClick)="cellClick.emit($event)"
             (openRecords)="showRecords($event)"
           />
@@ -93,9 +93,9 @@ export class PivotComponent implements PivotView {
   readonly customizeCell = input<CellHook>();
 
   readonly pivotReady = output<void>();
-  /** Reports that a report has its data and shows. */
+  /** Emitted when a report has its data, or has failed to load them. */
   readonly reportComplete = output<void>();
-  /** Reports a change by the user. */
+  /** Emitted after the user has changed the report. */
   readonly reportChange = output<void>();
   readonly beforeToolbarCreated = output<PivotToolbar>();
   readonly cellClick = output<CellData>();
@@ -108,18 +108,18 @@ export class PivotComponent implements PivotView {
     const report = this.report();
     return report && readReport(report);
   });
-  protected readonly loading = signal(false);
+  protected readonly isLoading = signal(false);
   protected readonly failure = signal('');
   private readonly rows = signal<readonly DashboardRow[]>([]);
   private readonly table = computed(() => new DataTable(this.rows(), this.service.dateFormat));
-  private readonly filters = signal<MemberFilter[]>([]);
-  private readonly active = computed(() => filtersOf(this.view()!, this.filters()));
-  private readonly selected = computed(() => selectRows(this.table(), this.active()));
-  protected readonly grid = computed(() => createGrid(this.table(), this.view()!, this.selected()));
-  protected readonly groups = computed(() => createGroups(this.table(), this.view()!, this.selected()));
+  private readonly drillDownFilters = signal<MemberFilter[]>([]);
+  private readonly activeFilters = computed(() => filtersOf(this.view()!, this.drillDownFilters()));
+  private readonly selectedRows = computed(() => selectRows(this.table(), this.activeFilters()));
+  protected readonly grid = computed(() => createGrid(this.table(), this.view()!, this.selectedRows()));
+  protected readonly groups = computed(() => createGroups(this.table(), this.view()!, this.selectedRows()));
   protected readonly emptyText = computed(() => {
     if (!this.table().names.length) return 'No Data';
-    return this.selected().length ? '' : 'Nothing suits the filters.';
+    return this.selectedRows().length ? '' : 'Nothing suits the filters.';
   });
   protected readonly unknownCalculation = computed(
     () => this.view()?.measures.find((measure) => !calculationOf(measure))?.aggregation,
@@ -127,8 +127,9 @@ export class PivotComponent implements PivotView {
 
   protected readonly tabs = signal<(ToolbarTab | undefined)[]>([]);
   protected readonly hiddenTabs = signal<ReadonlySet<string>>(new Set());
-  private tellsCompletion = true;
-  private asked = 0;
+  private emitsReportComplete = true;
+  /** Number of the latest load. The answers of earlier ones are ignored. */
+  private lastLoad = 0;
 
   constructor() {
     afterNextRender(() => {
@@ -136,15 +137,15 @@ export class PivotComponent implements PivotView {
       if (this.hasToolbar()) this.beforeToolbarCreated.emit(toolbar);
       this.tabs.set(toolbar.getTabs());
       this.pivotReady.emit();
-      this.tellCompletion();
+      this.emitReportComplete();
     });
   }
 
-  /** The toolbar's own tabs. Places 0 to 2 and 4 are free for tabs of the tile. */
+  /** The toolbar's own tabs. Tiles may put theirs at the free indexes 0, 1, 2 and 4. */
   private standardTabs(): (ToolbarTab | undefined)[] {
     const show = (title: string, change: Partial<ReportView>) => ({
       title,
-      handler: () => this.change({ ...this.view()!, ...change }),
+      handler: () => this.applyChange({ ...this.view()!, ...change }),
     });
     const tabs: (ToolbarTab | undefined)[] = [];
     tabs[3] = {
@@ -174,11 +175,11 @@ export class PivotComponent implements PivotView {
     return tabs;
   }
 
-  private tellCompletion(): void {
-    if (this.tellsCompletion) this.reportComplete.emit();
+  private emitReportComplete(): void {
+    if (this.emitsReportComplete) this.reportComplete.emit();
   }
   off(): void {
-    this.tellsCompletion = false;
+    this.emitsReportComplete = false;
   }
 
   getReport(): PivotReport {
@@ -200,32 +201,32 @@ export class PivotComponent implements PivotView {
 
   /** Loads the rows: those in the report, or those of a file on the server. */
   protected async load(): Promise<void> {
-    const asked = ++this.asked;
+    const load = ++this.lastLoad;
     const { filename, data = [] } = this.report()?.dataSource ?? {};
     this.failure.set('');
-    this.loading.set(Boolean(filename));
+    this.isLoading.set(Boolean(filename));
     try {
       const rows = filename ? await readFile(filename) : data;
       // Another report may have been set meanwhile.
-      if (asked !== this.asked) return;
+      if (load !== this.lastLoad) return;
       if (rows.some((row) => !row || typeof row !== 'object'))
         throw new Error('The server has sent something that cannot be shown here.');
       this.rows.set(rows);
     } catch (error) {
-      if (asked !== this.asked) return;
+      if (load !== this.lastLoad) return;
       this.failure.set(messageOf(error));
     }
-    this.loading.set(false);
-    this.tellCompletion();
+    this.isLoading.set(false);
+    this.emitReportComplete();
   }
 
   setFilter(hierarchy: string, members: string[]): void {
-    const others = this.filters().filter(({ uniqueName }) => uniqueName !== hierarchy);
-    this.filters.set([...others, { uniqueName: hierarchy, members }]);
+    const others = this.drillDownFilters().filter(({ uniqueName }) => uniqueName !== hierarchy);
+    this.drillDownFilters.set([...others, { uniqueName: hierarchy, members }]);
   }
 
-  /** Takes a change by the user. */
-  protected change(view: ReportView): void {
+  /** Puts the user's change into the report. */
+  protected applyChange(view: ReportView): void {
     this.report.update((report) => writeReport(report!, view));
     this.reportChange.emit();
   }
@@ -237,21 +238,21 @@ export class PivotComponent implements PivotView {
     return this.grid().dataAt(rowIndex, columnIndex);
   }
   expandAllData(): void {
-    this.change(expandAll(this.view()!, true));
+    this.applyChange(expandAll(this.view()!, true));
   }
   collapseAllData(): void {
-    this.change(expandAll(this.view()!, false));
+    this.applyChange(expandAll(this.view()!, false));
   }
   expandData(hierarchy: string): void {
-    this.change(expandField(this.view()!, hierarchy, true));
+    this.applyChange(expandField(this.view()!, hierarchy, true));
   }
-  /** Closes all groups of a field. The last field of an axis has no groups to close: those around it close instead. */
+  /** Closes all groups of a field. Groups of an axis's last field cannot be closed: those above them close instead. */
   collapseData(hierarchy: string): void {
     const { rows, columns } = this.view()!;
     const fields = [rows, columns].find((axis) => axis.some(({ uniqueName }) => uniqueName === hierarchy)) ?? [];
-    const place = fields.findIndex(({ uniqueName }) => uniqueName === hierarchy);
-    const field = fields[Math.min(place, fields.length - 2)];
-    if (field) this.change(expandField(this.view()!, field.uniqueName, false));
+    const index = fields.findIndex(({ uniqueName }) => uniqueName === hierarchy);
+    const field = fields[Math.min(index, fields.length - 2)];
+    if (field) this.applyChange(expandField(this.view()!, field.uniqueName, false));
   }
 
   showTab(id: string, isShown: boolean): void {
@@ -262,29 +263,29 @@ export class PivotComponent implements PivotView {
   }
 
   async exportTo(_: 'excel', options: ExportOptions, done: (result: ExportResult) => void): Promise<void> {
-    done(await exportGrid(this.grid(), this.active(), options));
+    done(await exportGrid(this.grid(), this.activeFilters(), options));
   }
   private exportToDevice(): void {
     const options = { filename: fileNameOf(this.label()), showFilters: true };
     whileBusy(() => this.exportTo('excel', options, (result) => void page.exportToFile(result))).catch(
-      tellExportFailure,
+      showExportFailure,
     );
   }
 
   private async changeFields(): Promise<void> {
     const inputs = { view: this.view(), table: this.table() };
     const view = await openOverlay<ReportView>(PivotFieldsComponent, { title: 'Fields', inputs }).closed;
-    if (view) this.change(view);
+    if (view) this.applyChange(view);
   }
 
   protected showRecords({ row, column }: { row: number; column: number }): void {
-    const records = this.grid().recordsAt(row, column);
-    if (!records?.length) return;
+    const rowNumbers = this.grid().recordsAt(row, column);
+    if (!rowNumbers?.length) return;
     const data = this.grid().dataAt(row, column);
     openOverlay(RecordsComponent, {
       title: data ? Object.values(data).join(', ') : 'All records',
       size: 'page',
-      inputs: { table: this.table(), records, view: this.view() },
+      inputs: { table: this.table(), rowNumbers, report: this.view() },
     });
   }
 }

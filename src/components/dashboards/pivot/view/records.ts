@@ -15,31 +15,30 @@ import { GridViewComponent } from './grid-view.ts';
     }
   `,
   template: `
-    <p>{{ records().length.toLocaleString('en-IN') }} {{ records().length === 1 ? 'record' : 'records' }}</p>
-    <qv-pivot-grid-view [grid]="grid()" label="Records" height="80vh" (viewChange)="order.set($event)" />
+    <p>{{ rowNumbers().length.toLocaleString('en-IN') }} {{ rowNumbers().length === 1 ? 'record' : 'records' }}</p>
+    <qv-pivot-grid-view [grid]="grid()" label="Records" height="80vh" (viewChange)="flatReport.set($event)" />
   `,
 })
 export class RecordsComponent {
   readonly table = input.required<DataTable>();
-  readonly records = input.required<Int32Array>();
-  /** The report that the records come from. */
-  readonly view = input.required<ReportView>();
-  protected readonly order = linkedSignal<ReportView>(() => {
-    const { rows, columns, measures } = this.view();
-    const first = [...rows, ...columns];
-    const used = new Set([...first, ...measures].map(({ uniqueName }) => this.table().find(uniqueName)));
-    // The measures show the single values, and not their sum or average.
-    const figures = measures.map(({ uniqueName }) => ({ uniqueName }));
-    const others = this.table().names.filter((name) => !used.has(name));
+  /** Numbers of the records' rows in the table. */
+  readonly rowNumbers = input.required<Int32Array>();
+  /** The report that shows the figure. */
+  readonly report = input.required<ReportView>();
+  /** The same report as a plain table: first the fields of the groups, then the measures, then all other columns. */
+  protected readonly flatReport = linkedSignal<ReportView>(() => {
+    const { rows, columns, measures } = this.report();
+    const groupFields = [...rows, ...columns];
+    const reportColumns = new Set([...groupFields, ...measures].map(({ uniqueName }) => this.table().find(uniqueName)));
+    const otherColumns = this.table().names.filter((name) => !reportColumns.has(name));
     return {
-      ...this.view(),
+      ...this.report(),
       gridType: 'flat',
-      rows: first,
-      columns: [...figures, ...others.map((uniqueName) => ({ uniqueName }))],
-      measures: figures,
+      rows: groupFields,
+      columns: [...measures, ...otherColumns.map((uniqueName) => ({ uniqueName }))],
       sorting: null,
       grandTotals: { ofRows: false, ofColumns: false },
     };
   });
-  protected readonly grid = computed(() => createGrid(this.table(), this.order(), this.records()));
+  protected readonly grid = computed(() => createGrid(this.table(), this.flatReport(), this.rowNumbers()));
 }

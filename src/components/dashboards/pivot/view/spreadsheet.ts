@@ -1,5 +1,5 @@
 import { messageOf, plainAlert, writeLog } from '../../../../base/index.ts';
-import { writeSpreadsheet, type Spreadsheet } from '../../../../media/index.ts';
+import { writeSpreadsheet, type SpreadsheetTable } from '../../../../media/index.ts';
 import type { MemberFilter } from '../model/index.ts';
 import type { PivotGrid } from '../model/grid.ts';
 
@@ -16,10 +16,10 @@ export interface ExportResult {
   filename: string;
 }
 
-/** The title of a report without the characters that files or spreadsheets don't take. */
+/** The title of a report without the characters that names of files or sheets must not have. */
 export const fileNameOf = (title: string): string => title.replace(/[&/\\|#,+()$~%.'":*?<>{}]/g, '');
 
-export function tellExportFailure(error: unknown): void {
+export function showExportFailure(error: unknown): void {
   writeLog(`Exception in exportToExcel: ${messageOf(error)}`);
   plainAlert(`The report is not exported. ${messageOf(error)}`);
 }
@@ -27,22 +27,22 @@ export function tellExportFailure(error: unknown): void {
 /** Titles of the columns: "North / 01/2027 / Sales". */
 function titlesOf({ headers, columnCount }: PivotGrid): string[] {
   const titles = Array.from({ length: columnCount }, (): string[] => []);
-  for (const { column, columns, text } of headers.toSorted((one, other) => one.line - other.line))
-    for (let at = column; at < column + columns; at++) titles[at]!.push(text);
+  for (const { column, columnSpan, text } of headers.toSorted((one, other) => one.line - other.line))
+    for (let index = column; index < column + columnSpan; index++) titles[index]!.push(text);
   return titles.map((parts) => parts.join(' / '));
 }
 
-/** The grid as it shows. Groups in groups have columns of their own, so that the rows can be filtered. */
-export function sheetOf(grid: PivotGrid, name: string): Spreadsheet {
+/** The grid as it shows. Each level of nested groups gets its own column, so that the rows can be filtered. */
+export function sheetOfGrid(grid: PivotGrid, name: string): SpreadsheetTable {
   const rows = Array.from({ length: grid.rowCount }, (_, row) => row);
-  const names = rows.map((row) => grid.namesAt(row));
-  const depth = Math.max(1, ...new Set(names.map(({ length }) => length)));
+  const rowMembers = rows.map((row) => grid.rowMembersAt(row));
+  const depth = Math.max(1, ...new Set(rowMembers.map(({ length }) => length)));
   const columns = Array.from({ length: grid.columnCount }, (_, column) => column);
   return {
     name,
-    columns: [...Array.from({ length: depth }, (_, place) => grid.nameTitles[place] ?? ''), ...titlesOf(grid)],
+    columns: [...Array.from({ length: depth }, (_, level) => grid.rowFieldTitles[level] ?? ''), ...titlesOf(grid)],
     rows: rows.map((row) => [
-      ...Array.from({ length: depth }, (_, place) => names[row]![place] ?? null),
+      ...Array.from({ length: depth }, (_, level) => rowMembers[row]![level] ?? null),
       ...columns.map((column) => grid.valueAt(row, column)),
     ]),
   };
@@ -53,13 +53,13 @@ export async function exportGrid(
   filters: readonly MemberFilter[],
   { filename, excelSheetName = 'Report', showFilters }: ExportOptions,
 ): Promise<ExportResult> {
-  const sheets = [sheetOf(grid, excelSheetName)];
-  const active = filters.filter(({ members }) => members.length);
-  if (showFilters && active.length)
+  const sheets = [sheetOfGrid(grid, excelSheetName)];
+  const activeFilters = filters.filter(({ members }) => members.length);
+  if (showFilters && activeFilters.length)
     sheets.push({
       name: 'Filters',
       columns: ['Field', 'Members'],
-      rows: active.map(({ uniqueName, members }) => [uniqueName, members.join(', ')]),
+      rows: activeFilters.map(({ uniqueName, members }) => [uniqueName, members.join(', ')]),
     });
   const file = await writeSpreadsheet(sheets);
   return { data: await file.arrayBuffer(), filename: `${filename?.trim() || 'export'}.xlsx` };

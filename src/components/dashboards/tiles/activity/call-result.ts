@@ -35,7 +35,7 @@ export class SummaryComponent {
   /** A tile whose data are a salesperson's day. */
   readonly todaysCallInfo = input.required<{ data: Partial<SalesDay> }>();
   protected readonly pictures = { smiley: getSVGImage('smiley.svg'), sad: getSVGImage('sad_face.svg') };
-  /** Visits that were not planned; undefined where the day does not tell them. */
+  /** Number of visits that were not planned; undefined when the day's data lack it. */
   protected readonly planCount = computed(
     () =>
       this.todaysCallInfo().data.VISIT_SUMMARY?.findLast(({ OPTION_NAME }) => OPTION_NAME === 'Unlisted')?.OPTION_VALUE,

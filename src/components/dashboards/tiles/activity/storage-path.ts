@@ -16,7 +16,7 @@ function readRecord(key: string): StoredRecord | null {
 /** Fields of records that web storage holds as JSON, each by a path: "CUSTOMER_INFO~HISTORY". */
 @Injectable({ providedIn: 'root' })
 export class StoragePathService {
-  /** Reads a field. An empty text without the record, undefined without the field. */
+  /** Reads a field: an empty text if there is no record, undefined if the record lacks the field. */
   getItem(path: string): unknown {
     const [key = '', field = ''] = path.split('~');
     const record = readRecord(key);

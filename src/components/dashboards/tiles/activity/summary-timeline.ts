@@ -8,7 +8,7 @@ import { SummaryCountPipe } from './summary-count.ts';
 import { TimelineExpandComponent } from './timeline-expand.ts';
 import { VisitSummaryComponent } from './visit-summary.ts';
 
-/** Pixels from which the time has a column of its own. */
+/** Width of the tile in pixels from which the time has a column of its own. */
 const wideFrom = 480;
 
 const details: [label: string, column: keyof DayEvent][] = [

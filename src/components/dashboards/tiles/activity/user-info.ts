@@ -23,8 +23,8 @@ import { CustomerHistoryComponent } from './customer-history.ts';
 import { CustomerInfoComponent } from './customer-info.ts';
 import { StoragePathService } from './storage-path.ts';
 
-/** Path in web storage of the part that was chosen last. The next customer begins with it. */
-const chosenPart = 'CUSTOMER_INFO~HISTORY';
+/** Path in web storage of the part that the user chose last. The next customer's tile begins with it. */
+const chosenPartPath = 'CUSTOMER_INFO~HISTORY';
 
 /** A customer: his details, and his calls and courses by choice. */
 @Component({
@@ -153,9 +153,9 @@ export class UserInfoComponent {
   private readonly storage = inject(StoragePathService);
   protected readonly customer = computed(() => this.dashboardData().data.data as CustomerCard);
   private readonly choices = computed(() => this.customer().SECTIONS.flatMap(({ choices = [] }) => choices));
-  private readonly chosen = signal(String(this.storage.getItem(chosenPart) ?? ''));
+  private readonly chosenPart = signal(String(this.storage.getItem(chosenPartPath) ?? ''));
   protected readonly part = computed(
-    () => (this.choices().find(({ id }) => id === this.chosen()) ?? this.choices()[0])?.id ?? 'SUMMARY',
+    () => (this.choices().find(({ id }) => id === this.chosenPart()) ?? this.choices()[0])?.id ?? 'SUMMARY',
   );
   protected readonly isActive = linkedSignal(() => isInUse(this.customer().CURR_STATUS));
   protected readonly isSaving = signal(false);
@@ -175,9 +175,9 @@ export class UserInfoComponent {
   }
 
   protected choose({ target }: Event): void {
-    this.chosen.set((target as HTMLSelectElement).value);
+    this.chosenPart.set((target as HTMLSelectElement).value);
     try {
-      this.storage.setItem(chosenPart, this.chosen());
+      this.storage.setItem(chosenPartPath, this.chosenPart());
     } catch (error) {
       writeLog(`The choice is not kept: ${messageOf(error)}`);
     }

@@ -5,8 +5,8 @@ import type { BackgroundJobResult } from '../../../../contract/index.ts';
 import { MessageComponent } from '../../../core/message.ts';
 import { BackgroundjobService } from './job-service.ts';
 
-/** The look of a cell, by the words that the server has written into it. */
-export const formOf = (text: string | null): 'error' | 'success' | 'plain' =>
+/** Whether a cell tells of an error or a success, by the words that the server writes into it. */
+export const resultKindOf = (text: string | null): 'error' | 'success' | 'plain' =>
   /ERROR|Exception|EXCEPTION/.test(text ?? '') ? 'error' : text?.includes('SUCCESS') ? 'success' : 'plain';
 
 /** The results of a job, record by record. */
@@ -62,7 +62,7 @@ export const formOf = (text: string | null): 'error' | 'success' | 'plain' =>
         @for (row of context().rows; track $index) {
           <tr class="detailtr">
             @for (text of row; track $index) {
-              <td [class]="'tdClass qv-job-' + formOf(text) + ' ' + (context().colStyle?.[$index] ?? '')">
+              <td [class]="'tdClass qv-job-' + resultKindOf(text) + ' ' + (context().colStyle?.[$index] ?? '')">
                 {{ text }}
               </td>
             }
@@ -94,7 +94,7 @@ export class BackgroundJobDetailComponent {
   protected readonly errorMsg = signal('');
   protected readonly isFetching = signal(false);
   protected readonly fileFault = signal('');
-  protected readonly formOf = formOf;
+  protected readonly resultKindOf = resultKindOf;
   private readonly service = inject(BackgroundjobService);
 
   constructor() {

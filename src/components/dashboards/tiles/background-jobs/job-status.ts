@@ -5,8 +5,8 @@ import { PictureComponent } from '../../../core/picture.ts';
 import { rowsOf } from '../../engine/rows.ts';
 import { BackgroundJobDetailComponent } from './job-detail.ts';
 
-/** Milliseconds between two looks at jobs that run. */
-const pause = 5000;
+/** Milliseconds after which running jobs are asked for again. */
+const refreshPause = 5000;
 
 const isRunning = ({ percentage, errorMsg }: BackgroundJob) => percentage < 100 && !errorMsg;
 
@@ -103,7 +103,7 @@ export class BackgroundJobStatusComponent {
   constructor() {
     effect((onCleanup) => {
       if (!this.isAnyRunning()) return;
-      const timer = setInterval(() => document.hidden || this.refresh.emit(), pause);
+      const timer = setInterval(() => document.hidden || this.refresh.emit(), refreshPause);
       onCleanup(() => clearInterval(timer));
     });
   }

@@ -5,7 +5,7 @@ import { startSuite, type TestSuite } from '../../../../../server/for-tests.ts';
 import { exportToWindow } from '../../../../base/index.ts';
 import type { BackgroundJob } from '../../../../contract/index.ts';
 import { pageFunctions } from '../../../../reports/component-dashboard/page-glue/index.ts';
-import { formOf } from './job-detail.ts';
+import { resultKindOf } from './job-detail.ts';
 import { BackgroundJobStatusComponent } from './job-status.ts';
 
 let suite: TestSuite;
@@ -31,7 +31,7 @@ test.each([
   ['SUCCESS', 'success'],
   ['success', 'plain'],
   [null, 'plain'],
-])('the cell "%s" is drawn as %s', (text, form) => expect(formOf(text)).toBe(form));
+])('the cell "%s" is drawn as %s', (text, form) => expect(resultKindOf(text)).toBe(form));
 
 test('jobs are read again while one runs, and each says how it has ended', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });

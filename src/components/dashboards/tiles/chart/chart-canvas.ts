@@ -32,8 +32,8 @@ export class ChartCanvasDirective {
   }
 
   getDatasets(): ChartSeries[] {
-    const [data, given] = [this.data(), this.datasets()];
-    if (given.length) return given;
+    const [data, datasets] = [this.data(), this.datasets()];
+    if (datasets.length) return datasets;
     const lists = Array.isArray(data[0]) ? (data as number[][]) : data.length ? [data as number[]] : [];
     if (!lists.length) throw new Error(`A ${this.chartType()} chart needs data or datasets.`);
     const isList = Array.isArray(data[0]);

@@ -9,7 +9,7 @@ import { processData } from './figures.ts';
 import { ChartLegendComponent } from './legend.ts';
 
 /** Height for each bar, so that a long list of them can be read. */
-const barRoom = 34;
+const barHeight = 34;
 
 /** A doughnut or lying bars, with the figures beside them as text. */
 @Component({
@@ -72,8 +72,8 @@ export class ChartComponent {
   protected readonly isBars = computed(() => this.type() === 'H_BAR');
   private readonly result = computed(() => {
     const { data } = this.reportData();
-    const named = this.dataArrayInput() ? valueIn(data.data as Record<string, unknown>, this.dataArrayInput()) : data;
-    return rowsOf(named);
+    const list = this.dataArrayInput() ? valueIn(data.data as Record<string, unknown>, this.dataArrayInput()) : data;
+    return rowsOf(list);
   });
   protected readonly figures = computed(() => processData(this.result(), this.reportData().column_group ?? []));
   protected readonly colours = computed(() => memberColours(this.figures().column, this.figures().labels));
@@ -82,6 +82,6 @@ export class ChartComponent {
   );
   protected readonly isNullData = computed(() => this.figures().values.every((value) => !value));
   readonly chartContHeight = computed(() =>
-    this.isBars() ? (this.figures().values.length * barRoom + 40) * textScale() : 220,
+    this.isBars() ? (this.figures().values.length * barHeight + 40) * textScale() : 220,
   );
 }

@@ -6,7 +6,7 @@ export type Colour = string | readonly number[];
 export const rgba = (colour: Colour, opacity: number): string =>
   `rgba(${(typeof colour === 'string' ? rgbOf(colour) : colour).join()},${opacity})`;
 
-/** Members of a data set that the chart library reads its colours from. */
+/** Properties of a data set that the chart library reads its colours from. */
 export interface ColourSet {
   backgroundColor?: string | string[];
   borderColor?: string | string[];
@@ -17,7 +17,7 @@ export interface ColourSet {
   pointHoverBorderColor?: string | string[];
 }
 
-/** Colours for the slices of a pie, and for other charts whose colours are given. */
+/** Colours for the slices of a pie, or for any chart whose data set has a list of colours. */
 export function formatPieColors(
   colours: readonly Colour[],
   opacity: number,

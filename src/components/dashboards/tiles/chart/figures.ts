@@ -12,8 +12,8 @@ export interface Figures {
 
 /** One row for each value of a column: the first one that has it. */
 function distinct(rows: DashboardRow[], column: string): DashboardRow[] {
-  const seen = new Set<string>();
-  return rows.filter((row) => !seen.has(textIn(row, column)) && seen.add(textIn(row, column)));
+  const values = new Set<string>();
+  return rows.filter((row) => !values.has(textIn(row, column)) && values.add(textIn(row, column)));
 }
 
 /** Each value of a column with the number of rows that have it. */
@@ -24,9 +24,9 @@ function countBy(rows: DashboardRow[], column: string): Omit<Figures, 'displayTe
 }
 
 /**
- * Figures that a chart draws of its rows, by its columns: "COUNT" takes each value of a column once, "GROUP_BY" tells
- * how many of them belong to each value of another one. Without either, the rows hold the figures: a key column names
- * them.
+ * Figures that a chart draws, by the aggregations of its columns. "COUNT" keeps one row for each value of a column;
+ * "GROUP_BY" then counts these rows by the values of another column. Without either, the rows hold the figures, and a
+ * key column their labels.
  */
 export function processData(rows: DashboardRow[], groups: ColumnGroup[]): Figures {
   let finalResult: DashboardRow[] | null = null;

@@ -4,8 +4,8 @@ import { PictureComponent } from '../../../core/picture.ts';
 import { rgbOf } from '../../engine/colours.ts';
 import { pictureOf } from '../../engine/pictures.ts';
 
-/** Black or white, whichever can be read on a ground that the metadata has chosen. */
-function inkOn(ground = ''): string | null {
+/** Black or white, whichever can be read on this background colour. */
+function textColourOn(ground = ''): string | null {
   const [red, green, blue] = rgbOf(ground);
   return red! * 0.3 + green! * 0.59 + blue! * 0.11 < 140 ? '#fff' : '#000';
 }
@@ -50,7 +50,7 @@ function inkOn(ground = ''): string | null {
     <div class="db-kpi-container">
       <div class="kpi-container">
         @for (detail of figures(); track $index) {
-          <div class="detail-box" [style.background-color]="detail.color" [style.color]="inkOn(detail.color)">
+          <div class="detail-box" [style.background-color]="detail.color" [style.color]="textColourOn(detail.color)">
             @if (detail.image) {
               <qv-picture class="kpi-icon" [src]="sourceOf(detail.image)" />
             }
@@ -65,6 +65,6 @@ function inkOn(ground = ''): string | null {
 export class KpiComponent {
   readonly data = input.required<KeyFigure[]>();
   protected readonly figures = computed(() => this.data().flatMap((entry) => entry?.detail ?? []));
-  protected readonly inkOn = inkOn;
+  protected readonly textColourOn = textColourOn;
   protected readonly sourceOf = pictureOf;
 }

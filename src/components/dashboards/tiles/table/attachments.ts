@@ -6,15 +6,15 @@ import { page } from '../../../core/page.ts';
 @Injectable({ providedIn: 'root' })
 export class AttachmentCells {
   /**
-   * Puts the documents into the cell, once. The last element of the cell's markup has the record's id, and the element
-   * with that class takes the documents.
+   * Puts the documents into the cell, once. The id of the last element in the cell's markup is that of the record; the
+   * documents go into the element that has it as its class.
    */
   show(html: string): void {
     const reference = new DOMParser().parseFromString(html, 'text/html').body.lastElementChild?.id;
-    const place = reference && document.getElementsByClassName(reference)[0];
-    if (!place) return;
-    if (place.childElementCount > 0) return writeLog(' -- Attachment present --');
+    const container = reference && document.getElementsByClassName(reference)[0];
+    if (!container) return;
+    if (container.childElementCount > 0) return writeLog(' -- Attachment present --');
     const documents = page.getAttachmentsPluginUI({ OBJ_NAME: '', REF_SER: 'R-DCR', REF_ID: reference });
-    if (documents) place.append(documents);
+    if (documents) container.append(documents);
   }
 }

@@ -24,11 +24,12 @@ import { formatDate, parseDate } from '../../../../base/index.ts';
 import type { DashboardRow, TableColumn } from '../../../../contract/index.ts';
 import { IconComponent } from '../../../core/icon.ts';
 import { MarkupDirective } from '../../../core/markup.ts';
+import { MessageComponent } from '../../../core/message.ts';
 import { textScale } from '../../../core/text-size.ts';
 import { DashboardService } from '../../engine/dashboard-service.ts';
 import { columnIn, numberIn, readFigure, textIn } from '../../engine/rows.ts';
 import { AttachmentCells } from './attachments.ts';
-import { DefinedCellTotals, QVRowTotalPipe, totalRows, type GroupTotal } from './totals.ts';
+import { DefinedCellTotals, QVRowTotalPipe, totalRowCount, type GroupTotal } from './totals.ts';
 
 /** A cell whose button or link was pressed. */
 export interface CellAction {
@@ -45,21 +46,21 @@ const [integers, decimals] = [formatOf(0), formatOf(2)];
 /** Sorts texts as people do: "item 2" before "item 10", "Éclair" with the other words on E. */
 const collator = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
 
-/** Returns a function that writes dates so that they sort by time, also among other texts. */
-function compileTextOrder(dateFormat: string): (text: string) => string {
-  const known = new Map<string, string>();
+/** Returns a function that turns a text into a key to sort by: a date as yyyy-MM-dd, any other text as it is. */
+function compileSortKey(dateFormat: string): (text: string) => string {
+  const sortKeys = new Map<string, string>();
   return (text) => {
-    let order = known.get(text);
-    if (order === undefined) {
-      order = text;
+    let sortKey = sortKeys.get(text);
+    if (sortKey === undefined) {
+      sortKey = text;
       try {
-        if (/^\d.*\d$/.test(text)) order = formatDate(parseDate(text, dateFormat), 'yyyy-MM-dd');
+        if (/^\d.*\d$/.test(text)) sortKey = formatDate(parseDate(text, dateFormat), 'yyyy-MM-dd');
       } catch {
         // A text that is no date stays as it is.
       }
-      known.set(text, order);
+      sortKeys.set(text, sortKey);
     }
-    return order;
+    return sortKey;
   };
 }
 
@@ -81,15 +82,15 @@ function sortRows(
       })
       .map(({ row }) => row);
   }
-  const orderOf = compileTextOrder(dateFormat);
+  const sortKeyOf = compileSortKey(dateFormat);
   return rows
-    .map((row) => ({ row, key: orderOf(String(row[column.name] ?? '')) }))
+    .map((row) => ({ row, key: sortKeyOf(String(row[column.name] ?? '')) }))
     .sort(({ key: one }, { key: other }) => sign * collator.compare(one, other))
     .map(({ row }) => row);
 }
 
-/** Height of the window: a keyboard on the screen takes some of it away. It is read when it is first asked for. */
-function followHeight(): Signal<number> {
+/** Height of the window in pixels. It changes when the keyboard opens on the screen. */
+function windowHeightSignal(): Signal<number> {
   const resizes = signal(0);
   const follow = () => resizes.update((count) => count + 1);
   addEventListener('resize', follow);
@@ -98,14 +99,14 @@ function followHeight(): Signal<number> {
 }
 
 /**
- * Largest number of rows for a table whose rows have their own heights. A longer one is paged, because all its visible
- * rows are in the page.
+ * A table with markup is paged when it has more rows than these, because all rows of a page are drawn, also those out
+ * of sight.
  */
-const mostMeasured = 100;
+const mostUnpagedRows = 100;
 
 /**
  * A table of any length: only the rows in sight are in the page. With `definedCellTotalUpdates` it is a planning grid,
- * whose last four rows are totals; since these go by their places, it is neither sorted nor paged.
+ * whose last four rows are totals. Totals find their rows by index, so a planning grid is neither sorted nor paged.
  */
 @Component({
   selector: 'qv-table',
@@ -115,6 +116,7 @@ const mostMeasured = 100;
     MatPaginator,
     MatSortModule,
     MatTableModule,
+    MessageComponent,
     NgTemplateOutlet,
     QVRowTotalPipe,
     ScrollingModule,
@@ -158,52 +160,52 @@ export class QVTableComponent {
   });
   protected readonly displayColNameLst = computed(() => this._displayedColumns().map(({ name }) => name));
   protected readonly grandTotal = computed(() => this._sumofKeys().length > 0);
-  /** Markup in a cell can be of any height. Then all rows are in the page, each as high as its content. */
-  protected readonly isMeasured = computed(() => this._displayedColumns().some(({ cell }) => cell === 'html'));
+  /** True when cells show markup. Its height is unknown, so all rows are drawn, each as high as its content. */
+  protected readonly hasMarkup = computed(() => this._displayedColumns().some(({ cell }) => cell === 'html'));
   protected readonly isPaged = computed(
     () =>
-      (this.displayPaginator() || (this.isMeasured() && this.ELEMENT_DATA().length > mostMeasured)) &&
+      (this.displayPaginator() || (this.hasMarkup() && this.ELEMENT_DATA().length > mostUnpagedRows)) &&
       !this.definedCellTotalUpdates(),
   );
   private readonly table = viewChild.required<string, ElementRef<HTMLElement>>('table', { read: ElementRef });
   private readonly tableHeight = signal(0);
   private readonly visibleColumns = computed(() => this._displayedColumns().filter(({ visible }) => visible !== 'N'));
-  /** Hidden columns only hold values: cells for them would make each key that is typed slower. */
+  /** Names of the columns that have cells. Cells for hidden ones would slow down typing. */
   protected readonly shownColumns = computed(() => this.visibleColumns().map(({ name }) => name));
   /** Each total of a planning grid has columns of its own. */
   protected readonly totalColumns = computed(() =>
-    this.gridTotals().map((_, place) => this.shownColumns().map((name) => `total${place}${name}`)),
+    this.gridTotals().map((_, index) => this.shownColumns().map((name) => `total${index}${name}`)),
   );
   protected readonly minWidth = computed(() => this.visibleColumns().map(widthOf).join(' + '));
   /** Rows grow with the user's text size. All are of one height, since the scroller counts them by it. */
   protected readonly rowHeight = computed(() => Math.round(this.bodyRowHeight() * textScale()));
   /** Totals of a planning grid: they stand below its other rows. */
-  protected readonly gridTotals = computed(() => (this.totals() ? this.ELEMENT_DATA().slice(-totalRows) : []));
+  protected readonly gridTotals = computed(() => (this.totals() ? this.ELEMENT_DATA().slice(-totalRowCount) : []));
   private readonly bodyRows = computed(() =>
-    this.totals() ? this.ELEMENT_DATA().slice(0, -totalRows) : this.ELEMENT_DATA(),
+    this.totals() ? this.ELEMENT_DATA().slice(0, -totalRowCount) : this.ELEMENT_DATA(),
   );
-  private readonly windowHeight = followHeight();
+  private readonly windowHeight = windowHeightSignal();
   /** True when the totals stay in sight, because the window has room for them and the rows. */
   protected readonly hasFixedTotals = computed(() => this.windowHeight() >= 600 * textScale());
   private readonly totalsHeight = computed(
     () => ((this.grandTotal() ? 1 : 0) + this.gridTotals().length) * this.rowHeight(),
   );
-  /** Height of the totals that cover the last rows. */
-  protected readonly below = computed(() =>
+  /** Height at the lower edge that fixed totals cover, so that a focused row scrolls above them. */
+  protected readonly coveredHeight = computed(() =>
     this.gridTotals().length && !this.hasFixedTotals() ? 0 : this.totalsHeight(),
   );
   /** Height of the header and the totals. */
-  protected readonly around = computed(() => this.rowHeight() + this.totalsHeight());
+  protected readonly fixedHeight = computed(() => this.rowHeight() + this.totalsHeight());
   protected readonly pageSize = signal(10);
   /** Height of the table. A last page is as high as the others, so that the buttons below it keep their place. */
   protected readonly height = computed(() => {
-    if (this.isMeasured()) return this.tableHeight() + 2;
+    if (this.hasMarkup()) return this.tableHeight() + 2;
     const { length } = this.bodyRows();
     const rows = this.isPaged() ? Math.min(length, this.pageSize()) : length;
-    return rows * this.rowHeight() + this.around() + 2;
+    return rows * this.rowHeight() + this.fixedHeight() + 2;
   });
   protected readonly dataSource = computed(() => new MatTableDataSource(this.bodyRows()));
-  protected readonly places = computed(() => new Map(this.ELEMENT_DATA().map((row, index) => [row, index])));
+  protected readonly rowIndexes = computed(() => new Map(this.ELEMENT_DATA().map((row, index) => [row, index])));
   protected readonly totals = computed(() =>
     this.definedCellTotalUpdates()
       ? new DefinedCellTotals(this.ELEMENT_DATA(), this._displayedColumns(), this.groupSumOfKeys(), (total) =>
@@ -216,7 +218,7 @@ export class QVTableComponent {
   protected readonly currentChangeValue = linkedSignal({ source: this.ELEMENT_DATA, computation: () => '' });
 
   /** Rows with the same value as the row above them in the grouping column. */
-  private readonly repeating = computed(() => {
+  private readonly rowsLikeAbove = computed(() => {
     const rows = this.ELEMENT_DATA();
     const column = this.groupByRowCol() && columnIn(rows[0], this.groupByRowCol());
     return new Set(column ? rows.filter((row, index) => row[column] === rows[index - 1]?.[column]) : []);
@@ -236,43 +238,46 @@ export class QVTableComponent {
     const size = new ResizeObserver(([entry]) => this.tableHeight.set(entry!.target.clientHeight));
     inject(DestroyRef).onDestroy(() => size.disconnect());
     effect(() => {
-      if (this.isMeasured()) size.observe(this.table().nativeElement);
+      if (this.hasMarkup()) size.observe(this.table().nativeElement);
       else size.disconnect();
     });
   }
 
   protected beginEntry(field: HTMLInputElement, row: DashboardRow, columnIndex: number): void {
-    this.typing.set({ row, columnIndex, text: field.value });
+    this.editedCell.set({ row, columnIndex, text: field.value });
     field.select();
   }
 
-  /** The cell in which the user types. It keeps his text until he leaves it, and the row has the figure. */
-  private readonly typing = signal<{ row: DashboardRow; columnIndex: number; text: string } | null>(null);
+  /** The cell in which the user types. It shows his text until he leaves it, while the row already has the figure. */
+  private readonly editedCell = signal<{ row: DashboardRow; columnIndex: number; text: string } | null>(null);
 
   protected enteredText(row: DashboardRow, columnIndex: number): string {
-    const typing = this.typing();
-    return typing?.row === row && typing.columnIndex === columnIndex
-      ? typing.text
+    const editedCell = this.editedCell();
+    return editedCell?.row === row && editedCell.columnIndex === columnIndex
+      ? editedCell.text
       : String(row[this.displayColNameLst()[columnIndex]!] ?? '');
   }
 
-  /** Takes a typed figure. A text that is no figure counts as 0, and the cell shows 0 when the user leaves it. */
-  protected enter(text: string, row: DashboardRow, columnIndex: number): void {
-    this.typing.set({ row, columnIndex, text });
+  /**
+   * Puts a typed figure into the row. A text that is no figure counts as 0, which the cell shows once the user leaves
+   * it.
+   */
+  protected setTypedText(text: string, row: DashboardRow, columnIndex: number): void {
+    this.editedCell.set({ row, columnIndex, text });
     this.setChangeValue(text, row, columnIndex);
     this.cellChange.emit({ row, column: this.displayColNameLst()[columnIndex]! });
   }
   protected leaveCell(): void {
-    this.typing.set(null);
+    this.editedCell.set(null);
   }
 
   setChangeValue(value: string, row: DashboardRow, columnIndex: number): void {
-    this.totals()?.setChangeValue(value, this.places().get(row)!, columnIndex);
+    this.totals()?.setChangeValue(value, this.rowIndexes().get(row)!, columnIndex);
     this.currentChangeValue.set(value);
   }
 
-  /** Columns of numbers with decimals show two of them in every row. */
-  private readonly withDecimals = computed(() => {
+  /** Names of the number columns with decimals. They show two decimals in every row. */
+  private readonly columnsWithDecimals = computed(() => {
     const hasDecimals = ({ name }: TableColumn) =>
       this.bodyRows().some((row) => Math.abs(readFigure(row[name])) % 1 > 0);
     const numbers = this._displayedColumns().filter(({ inputType }) => inputType === 'number');
@@ -284,7 +289,7 @@ export class QVTableComponent {
     if (value === null || value === undefined || value === '') return '';
     const figure = inputType === 'number' ? readFigure(value) : NaN;
     if (Number.isNaN(figure)) return String(value);
-    return (this.withDecimals().has(name) ? decimals : integers).format(figure);
+    return (this.columnsWithDecimals().has(name) ? decimals : integers).format(figure);
   }
 
   protected readonly totalTexts = computed(() => {
@@ -297,7 +302,9 @@ export class QVTableComponent {
   });
 
   protected isRepeating = (row: DashboardRow, { name }: TableColumn): boolean =>
-    name.toUpperCase() === this.groupByRowCol().toUpperCase() && !this.sort()?.direction && this.repeating().has(row);
+    name.toUpperCase() === this.groupByRowCol().toUpperCase() &&
+    !this.sort()?.direction &&
+    this.rowsLikeAbove().has(row);
 
   /** Text of a total. A large one has no decimals, because it must not be cut in a narrow column. */
   protected totalTextOf(row: DashboardRow, { name }: TableColumn): string {
@@ -320,7 +327,7 @@ export class QVTableComponent {
     this.toggle(row);
   }
 
-  /** Markup of a cell. It stands in a column of its own beside the value. */
+  /** Markup of a cell. The row has it in a column of its own, "REMARKS_html" for the column "REMARKS". */
   protected htmlOf = (row: DashboardRow, { name }: TableColumn): string => textIn(row, `${name}_html`);
 
   protected showAttachmentPlugin(html: string): void {

@@ -8,12 +8,15 @@ const numberOf = (value: unknown): number => Number(value) || 0;
 const readTyped = (text: string): number => (/^[\p{Nd}\s.,٫٬'’]+$/u.test(text) ? numberOf(cleanNumber(text, 3)) : 0);
 
 /**
- * The columns of a product group stand side by side: what was entered, its rate, the value (hidden) and the quantity.
+ * Each value column (hidden) stands between others of the same product: two before it the entered figure, then the
+ * rate, and behind it the quantity.
  */
-const [inputAt, rateAt, quantityAt] = [-2, -1, 1];
+const [inputOffset, rateOffset, quantityOffset] = [-2, -1, 1];
 
-/** The last rows of a planning grid: totals of the first and second group of rows. */
-export const totalRows = 4;
+/**
+ * The last rows of a planning grid: total quantities of the first and second group of rows, then their total values.
+ */
+export const totalRowCount = 4;
 
 export interface GroupTotal {
   GROUP_CODE: string;
@@ -26,7 +29,7 @@ export interface GroupTotal {
  * Keeps values, quantities and totals of a planning grid in step with what is entered. It changes the rows in place.
  */
 export class DefinedCellTotals {
-  /** Places of the value columns. */
+  /** Indexes of the value columns. */
   readonly defineCellsTotalIndxArr: number[];
   private readonly sellOutTotalMap = new Map<string, string>();
 
@@ -42,7 +45,7 @@ export class DefinedCellTotals {
     );
     for (const column of this.defineCellsTotalIndxArr)
       for (const [index, row] of rows.entries())
-        if (index >= rows.length - totalRows) this.calculateDefinedCellsTotal(index, column);
+        if (index >= rows.length - totalRowCount) this.calculateDefinedCellsTotal(index, column);
         else this.saveValues(row, column);
   }
 
@@ -58,44 +61,44 @@ export class DefinedCellTotals {
     const isNumber = this.columns[columnIndex]!.inputType === 'number';
     const figure = String(readTyped(value));
     this.set(row, columnIndex, isNumber ? figure : value);
-    const valueColumn = columnIndex - inputAt;
+    const valueColumn = columnIndex - inputOffset;
     this.saveValues(row, valueColumn);
     const group = this.groupSumOfKeys.indexOf(String(row.LABEL));
     if (group < 0) return;
     const { length } = this.rows;
-    for (const index of [length - totalRows + group, length - 2 + group])
+    for (const index of [length - totalRowCount + group, length - 2 + group])
       this.calculateDefinedCellsTotal(index, valueColumn);
     if (group === 1) this.emitDefinedCellTotal(valueColumn);
   }
 
   private calculateDefinedCellsTotal(rowIndex: number, column: number): void {
     const row = this.rows[rowIndex]!;
-    const place = rowIndex - (this.rows.length - totalRows);
-    const group = place % 2;
-    const quantity = this.sumOf(group, column + quantityAt);
-    if (place < 2) {
-      this.set(row, column + quantityAt, quantity);
-      this.set(row, column + inputAt, quantity);
+    const totalIndex = rowIndex - (this.rows.length - totalRowCount);
+    const group = totalIndex % 2;
+    const quantity = this.sumOf(group, column + quantityOffset);
+    if (totalIndex < 2) {
+      this.set(row, column + quantityOffset, quantity);
+      this.set(row, column + inputOffset, quantity);
       return;
     }
     const value = this.sumOf(group, column);
     this.set(row, column, value);
-    this.set(row, column + inputAt, value);
-    if (group === 1) this.set(row, column + quantityAt, quantity);
+    this.set(row, column + inputOffset, value);
+    if (group === 1) this.set(row, column + quantityOffset, quantity);
   }
 
   private sumOf(group: number, column: number): number {
     const label = this.groupSumOfKeys[group];
-    const rows = this.rows.slice(0, -totalRows).filter(({ LABEL }) => LABEL === label);
+    const rows = this.rows.slice(0, -totalRowCount).filter(({ LABEL }) => LABEL === label);
     return rows.reduce((sum, row) => sum + numberOf(this.get(row, column)), 0);
   }
 
   /** Reports the new totals of a product group. */
   private emitDefinedCellTotal(column: number): void {
     const total = this.groupTotal(column);
-    const told = `${total.TOTAL} ${total.TOTAL_QTY}`;
-    if (this.sellOutTotalMap.get(total.GROUP_CODE) === told) return;
-    this.sellOutTotalMap.set(total.GROUP_CODE, told);
+    const reportedTotal = `${total.TOTAL} ${total.TOTAL_QTY}`;
+    if (this.sellOutTotalMap.get(total.GROUP_CODE) === reportedTotal) return;
+    this.sellOutTotalMap.set(total.GROUP_CODE, reportedTotal);
     this.report(total);
   }
 
@@ -106,15 +109,15 @@ export class DefinedCellTotals {
     for (const index of this.defineCellsTotalIndxArr) {
       if (this.columns[index]!.group_id !== groupId) continue;
       TOTAL += numberOf(this.get(last, index));
-      TOTAL_QTY += numberOf(this.get(last, index + quantityAt));
+      TOTAL_QTY += numberOf(this.get(last, index + quantityOffset));
     }
     return { GROUP_CODE: groupId, TOTAL, MKTR: format, TOTAL_QTY };
   }
 
   private saveValues(row: DashboardRow, column: number): void {
-    const entered = numberOf(this.get(row, column + inputAt));
-    this.set(row, column, entered * numberOf(this.get(row, column + rateAt)));
-    this.set(row, column + quantityAt, entered);
+    const entered = numberOf(this.get(row, column + inputOffset));
+    this.set(row, column, entered * numberOf(this.get(row, column + rateOffset)));
+    this.set(row, column + quantityOffset, entered);
   }
 
   private get(row: DashboardRow, column: number): unknown {

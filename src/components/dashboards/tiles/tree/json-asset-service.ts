@@ -18,7 +18,7 @@ export class JsonAssetService {
     });
   }
 
-  /** An empty object for a file that holds nothing. */
+  /** The content of a file; an empty object when the file is empty. */
   async extractData<Data extends object>(response: Response): Promise<Partial<Data>> {
     return ((JSON.parse((await response.text()).trim() || 'null') as Data | null) ?? {}) as Partial<Data>;
   }
@@ -26,7 +26,7 @@ export class JsonAssetService {
   /** A stream that fails with the reason in words: `getJsonData(name).pipe(catchError(assets.handleError))`. */
   readonly handleError = (error: unknown): Observable<never> =>
     defer(async () => {
-      const text = error instanceof Response ? await wordsOf(error) : messageOf(error);
+      const text = error instanceof Response ? await failureTextOf(error) : messageOf(error);
       writeLog(`Service handleError: ${text}`);
       throw new Error(text);
     });
@@ -36,7 +36,7 @@ export class JsonAssetService {
   }
 }
 
-async function wordsOf(response: Response): Promise<string> {
+async function failureTextOf(response: Response): Promise<string> {
   const text = await response.text();
   let body: unknown = text;
   try {

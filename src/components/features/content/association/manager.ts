@@ -6,7 +6,7 @@ import { MarkupDirective } from '../../../core/markup.ts';
 import { ContentSandbox } from '../sandbox.ts';
 import { PageGridComponent } from './page-grid.ts';
 
-/** Selects the pages that belong to one transaction. Each change is in the association at once; Done there saves it. */
+/** Lets the user select the pages for one transaction. "Done" in the list of transactions saves them. */
 @Component({
   selector: 'qv-page-manager',
   imports: [IconComponent, MarkupDirective, PageGridComponent],

@@ -1,6 +1,6 @@
-import { ChangeDetectionStrategy, Component, inject, signal, type OnInit } from '@angular/core';
+import { ChangeDetectionStrategy, Component, inject, type OnInit } from '@angular/core';
 import { mdiChevronRight } from '@mdi/js';
-import { messageOf } from '../../../../base/index.ts';
+import { Attempt } from '../../../core/attempt.ts';
 import { IconComponent } from '../../../core/icon.ts';
 import { MessageComponent } from '../../../core/message.ts';
 import { ContentSandbox } from '../sandbox.ts';
@@ -37,9 +37,11 @@ export class AssocObjectFeedCard {}
   styleUrl: './association.css',
   template: `
     <qv-message
-      [loading]="isLoading()"
-      [failure]="fault()"
-      [empty]="objList().length || isLoading() ? '' : 'There is nothing that this document can be associated with.'"
+      [loading]="loading.isRunning()"
+      [failure]="loading.failure()"
+      [empty]="
+        objList().length || loading.isRunning() ? '' : 'There is nothing that this document can be associated with.'
+      "
       (retry)="load()"
     />
     @for (object of objList(); track object.ref_ser) {
@@ -57,24 +59,18 @@ export class AssocObjectFeedCard {}
 export class AssocObjectsComponent implements OnInit {
   protected readonly sandbox = inject(ContentSandbox);
   protected readonly objList = this.sandbox.objList;
-  protected readonly isLoading = signal(false);
-  protected readonly fault = signal('');
+  protected readonly loading = new Attempt();
   protected readonly next = mdiChevronRight;
 
   ngOnInit(): void {
     if (!this.objList().length) void this.load();
   }
 
-  protected async load(): Promise<void> {
-    this.fault.set('');
-    this.isLoading.set(true);
-    try {
+  protected load(): Promise<boolean> {
+    return this.loading.run(async () => {
       await this.sandbox.loadObjects();
       const target = this.objList().find(({ takesOrders }) => takesOrders);
-      if (this.sandbox.beginsWithNew && target) this.sandbox.chooseObject(target);
-    } catch (error) {
-      this.fault.set(messageOf(error));
-    }
-    this.isLoading.set(false);
+      if (this.sandbox.startsWithNewTransaction && target) this.sandbox.chooseObject(target);
+    });
   }
 }

@@ -26,10 +26,10 @@ import { IconComponent } from '../../../core/icon.ts';
 import { MessageComponent } from '../../../core/message.ts';
 import { page } from '../../../core/page.ts';
 
-/** Width of a page's picture, in dots. */
+/** Width of a page's picture in pixels. */
 const pictureWidth = 240;
 
-/** Pages of a document, to be selected and marked as important. An archive has files in their place. */
+/** The pages of a document, which can be selected and marked as important. For a zip archive, they are its files. */
 @Component({
   selector: 'qv-page-grid',
   imports: [IconComponent, MatSlideToggleModule, MessageComponent],
@@ -47,26 +47,26 @@ const pictureWidth = 240;
     <span role="status">{{ selected().length }} of {{ totalPages() }} selected</span>
     <qv-message [failure]="fault()" />
     <div class="qv-pages">
-      @for (identity of pages(); track identity) {
-        <div class="qv-page" [class.selected]="selected().includes(identity)">
+      @for (pageNumber of pages(); track pageNumber) {
+        <div class="qv-page" [class.selected]="selected().includes(pageNumber)">
           <button
             type="button"
             class="qv-page-face"
-            [attr.data-page]="identity"
-            [attr.aria-pressed]="selected().includes(identity)"
-            (click)="toggle(identity)"
+            [attr.data-page]="pageNumber"
+            [attr.aria-pressed]="selected().includes(pageNumber)"
+            (click)="toggle(pageNumber)"
           >
             <span class="qv-page-picture" aria-hidden="true"></span>
-            {{ fileType() === 'zip' ? 'File' : 'Page' }} {{ identity }}
+            {{ fileType() === 'zip' ? 'File' : 'Page' }} {{ pageNumber }}
           </button>
           <button
             type="button"
             class="qv-page-star"
-            [attr.aria-pressed]="important().includes(identity)"
-            [attr.aria-label]="'Important: page ' + identity"
-            (click)="onImportantClicked(identity)"
+            [attr.aria-pressed]="important().includes(pageNumber)"
+            [attr.aria-label]="'Important: page ' + pageNumber"
+            (click)="onImportantClicked(pageNumber)"
           >
-            <qv-icon [class.important]="important().includes(identity)" [path]="star" />
+            <qv-icon [class.important]="important().includes(pageNumber)" [path]="star" />
             Important
           </button>
         </div>
@@ -83,12 +83,13 @@ export class PageGridComponent {
   protected readonly fault = signal('');
   private readonly pictures = signal<PagePictures | null>(null);
   protected readonly fileType = computed(() => fileTypeOfContent(this.content()));
-  /** Number of pages in the file itself, or else in the library's record. */
+  /** Number of pages in the file, or in the library's record until the file is loaded. */
   protected readonly totalPages = computed(() => this.pictures()?.count ?? this.content().docPages);
   protected readonly pages = computed(() => Array.from({ length: this.totalPages() }, (_, index) => index + 1));
-  private readonly read = (sequence: string) => readPages(sequence).filter((one) => one <= this.totalPages());
-  protected readonly selected = computed(() => this.read(this.pageInfo().selectedPages));
-  protected readonly important = computed(() => this.read(this.pageInfo().importantPages));
+  /** Reads page numbers such as "1-3,5". Those beyond the last page are left out. */
+  private readonly readSelectable = (sequence: string) => readPages(sequence).filter((one) => one <= this.totalPages());
+  protected readonly selected = computed(() => this.readSelectable(this.pageInfo().selectedPages));
+  protected readonly important = computed(() => this.readSelectable(this.pageInfo().importantPages));
 
   constructor() {
     let isGone = false;
@@ -108,9 +109,10 @@ export class PageGridComponent {
           (error: unknown) => this.fault.set(`The pages cannot be shown. ${messageOf(error)}`),
         );
     });
-    // Pictures are drawn as their pages come near.
+    // Pictures are drawn when their pages are scrolled near. `pages()` is read to observe new pages as well.
     effect((onCleanup) => {
-      const [pictures] = [this.pictures(), this.pages()];
+      const pictures = this.pictures();
+      this.pages();
       if (!pictures) return;
       const observer = new IntersectionObserver(
         (entries) => {
@@ -141,7 +143,7 @@ export class PageGridComponent {
     }
   }
 
-  private set(selected: number[], important: number[]): void {
+  private setPages(selected: number[], important: number[]): void {
     const write = (pages: number[]) =>
       writePages(
         pages.toSorted((one, other) => one - other),
@@ -151,24 +153,24 @@ export class PageGridComponent {
   }
 
   protected onSelectAllChange({ checked }: { checked: boolean }): void {
-    this.set(checked ? this.pages() : [], checked ? this.important() : []);
+    this.setPages(checked ? this.pages() : [], checked ? this.important() : []);
   }
 
-  /** A page that is not selected is not important. */
-  protected toggle(identity: number): void {
-    const others = this.selected().filter((one) => one !== identity);
-    if (others.length === this.selected().length) this.set([...others, identity], this.important());
+  /** Selects a page, or deselects it. Then it is no longer important either. */
+  protected toggle(pageNumber: number): void {
+    const others = this.selected().filter((one) => one !== pageNumber);
+    if (others.length === this.selected().length) this.setPages([...others, pageNumber], this.important());
     else
-      this.set(
+      this.setPages(
         others,
-        this.important().filter((one) => one !== identity),
+        this.important().filter((one) => one !== pageNumber),
       );
   }
 
-  /** An important page is selected, too. */
-  protected onImportantClicked(identity: number): void {
-    const others = this.important().filter((one) => one !== identity);
-    if (others.length < this.important().length) this.set(this.selected(), others);
-    else this.set([...new Set([...this.selected(), identity])], [...others, identity]);
+  /** Marks a page as important, which also selects it, or removes the mark. */
+  protected onImportantClicked(pageNumber: number): void {
+    const others = this.important().filter((one) => one !== pageNumber);
+    if (others.length < this.important().length) this.setPages(this.selected(), others);
+    else this.setPages([...new Set([...this.selected(), pageNumber])], [...others, pageNumber]);
   }
 }

@@ -11,35 +11,23 @@ import {
 import { MatButtonModule } from '@angular/material/button';
 import { mdiArrowLeft, mdiClose, mdiPlus } from '@mdi/js';
 import { getRandomNumber, messageOf, plainAlert, writeLog } from '../../../../base/index.ts';
-import {
-  countPages,
-  fileTypeOfContent,
-  hasPages,
-  objNameOf,
-  type AssocTransaction,
-  type DashboardRow,
-} from '../../../../contract/index.ts';
+import { countPages, fileTypeOfContent, hasPages, type AssocTransaction } from '../../../../contract/index.ts';
 import { IconComponent } from '../../../core/icon.ts';
 import { MarkupDirective } from '../../../core/markup.ts';
 import { MessageComponent } from '../../../core/message.ts';
-import { DashboardLinks } from '../../../dashboards/engine/links.ts';
 import { ContentSandbox, type SelectedTransaction } from '../sandbox.ts';
-
-/**
- * The function that the editor calls when a new transaction is saved. It is set while an editor is open for an
- * association.
- */
-const editorPage = window as { tarvexAng?: { addNewTranfeed: (tranId: string) => void } };
+import { NewTransaction } from './new-transaction.ts';
 
 /** Milliseconds without typing before a search is sent. */
 const searchPause = 300;
 
-/** Transactions of one kind that the document belongs to. */
+/** The transactions of one kind to which the document belongs. The user adds and removes them. */
 @Component({
   selector: 'qv-assoc-transactions',
   imports: [IconComponent, MarkupDirective, MatButtonModule, MessageComponent],
+  providers: [NewTransaction],
   changeDetection: ChangeDetectionStrategy.OnPush,
-  // Changes during a save would be lost.
+  // The user cannot change anything during a save, because it would be lost.
   host: { '[attr.inert]': "isSaving() ? '' : null" },
   styleUrl: './association.css',
   template: `
@@ -95,13 +83,13 @@ const searchPause = 300;
         (input)="search(box.value)"
       />
       <qv-message [failure]="searchFault()" (retry)="search(box.value)" />
-      @for (transaction of offered(); track transaction['@ref_id']) {
+      @for (transaction of addableTransactions(); track transaction['@ref_id']) {
         <button type="button" class="qv-assoc-row" (click)="changeSelection({ detail: transaction })">
           <span class="qv-assoc-face" [qvMarkup]="transaction.template"></span>
           <qv-icon [path]="plus" />
         </button>
       } @empty {
-        @if (found(); as found) {
+        @if (foundTransactions(); as found) {
           <qv-message
             [empty]="found.length ? 'All that suit this search are associated.' : 'Nothing suits this search.'"
           />
@@ -112,7 +100,7 @@ const searchPause = 300;
 })
 export class AssocTransactionsComponent implements OnInit {
   protected readonly sandbox = inject(ContentSandbox);
-  private readonly links = inject(DashboardLinks);
+  private readonly newTransaction = inject(NewTransaction);
   protected readonly assocObject = this.sandbox.assocObject()!;
   private readonly content = this.sandbox.getSelectedContent()!;
   private readonly fileType = fileTypeOfContent(this.content);
@@ -122,30 +110,28 @@ export class AssocTransactionsComponent implements OnInit {
   protected readonly close = mdiClose;
   protected readonly plus = mdiPlus;
 
-  /** "loaded" once the transactions are there, "failed" after a save that failed. */
+  /** "loaded" once the transactions are shown, "failed" after a save that failed, empty before. */
   protected readonly status = signal<'' | 'loaded' | 'failed'>('');
   protected readonly fault = signal('');
   protected readonly isLoading = signal(false);
   protected readonly isSaving = signal(false);
   protected readonly isOpening = signal(false);
-  protected readonly found = signal<AssocTransaction[] | null>(null);
+  /** Result of the search; null before the first search. */
+  protected readonly foundTransactions = signal<AssocTransaction[] | null>(null);
   protected readonly searchFault = signal('');
-  protected readonly offered = computed(() =>
-    (this.found() ?? []).filter((one) => !this.sandbox.getSelectedTranObjectsByTemmplet(one)),
+  /** Found transactions to which the document does not belong yet. */
+  protected readonly addableTransactions = computed(() =>
+    (this.foundTransactions() ?? []).filter((one) => !this.sandbox.getSelectedTranObjectsByTemmplet(one)),
   );
-  /** Reference of the change. It stays until the server has accepted the change, however often it is sent. */
+  /** Reference of the change. It stays the same for each attempt, so that the server saves the change once. */
   private readonly reference = String(getRandomNumber());
-  private readonly addNew = { addNewTranfeed: (tranId: string) => void this.addNewTranfeed(tranId) };
   private timer = 0;
 
   constructor() {
     effect(() => {
       if (this.status() && this.sandbox.assocObject()) this.sandbox.keepWork();
     });
-    inject(DestroyRef).onDestroy(() => {
-      clearTimeout(this.timer);
-      this.forgetNew();
-    });
+    inject(DestroyRef).onDestroy(() => clearTimeout(this.timer));
   }
   ngOnInit(): void {
     void this.load();
@@ -157,78 +143,58 @@ export class AssocTransactionsComponent implements OnInit {
     try {
       await this.sandbox.loadTransactions(this.assocObject.ref_ser);
       this.status.set('loaded');
-      if (this.sandbox.beginsWithNew) void this.addTransaction();
-      this.sandbox.beginsWithNew = false;
+      if (this.sandbox.startsWithNewTransaction) void this.addTransaction();
+      this.sandbox.startsWithNewTransaction = false;
     } catch (error) {
       this.fault.set(messageOf(error));
     }
     this.isLoading.set(false);
   }
 
-  private asked = 0;
-  /** Only the answer to the latest text counts. */
+  /** Number of the latest search. Answers to earlier ones are dropped. */
+  private lastSearch = 0;
+  /** Searches when the user pauses typing. */
   protected search(text: string): void {
     clearTimeout(this.timer);
-    const place = ++this.asked;
+    const search = ++this.lastSearch;
     this.timer = window.setTimeout(() => {
       this.searchFault.set('');
       this.sandbox.findTransactions(this.assocObject.ref_ser, text.trim()).then(
-        (found) => place === this.asked && this.found.set(found),
-        (error) => place === this.asked && this.searchFault.set(messageOf(error)),
+        (found) => search === this.lastSearch && this.foundTransactions.set(found),
+        (error) => search === this.lastSearch && this.searchFault.set(messageOf(error)),
       );
     }, searchPause);
   }
 
   // New transactions
 
-  /** Opens an editor with the values that were read out of the document. */
+  /** Opens an editor with the values that were extracted from the document. */
   protected async addTransaction(): Promise<void> {
     if (this.isOpening()) return;
     this.isOpening.set(true);
     try {
-      const objName = objNameOf(this.assocObject);
-      const { result, link, error } = await this.sandbox.getObjLinksDetails('file_assoc', objName);
-      if (result !== 'success' || !link) throw new Error(error || 'The server does not tell how this is added.');
-      const { docId, docName, docType } = this.content;
-      const feedData = { ...this.readExtractedData(), '@fromAng': 'true', docId, docName, docType };
-      // The editor tells the latest association when it has saved, and removes the function when it closes.
-      editorPage.tarvexAng = this.addNew;
-      if (!(await this.links.invokeDashboardLink(link, feedData, objName))) this.forgetNew();
+      await this.newTransaction.open(this.content, this.assocObject, (tranId) => this.addNewTranfeed(tranId));
     } catch (error) {
       plainAlert(messageOf(error));
     }
     this.isOpening.set(false);
   }
-  /** Values that were read out of the document. None when they cannot be parsed: the user enters them by hand. */
-  private readExtractedData(): DashboardRow {
-    try {
-      return JSON.parse(this.content.extractedData || '{}') as DashboardRow;
-    } catch (error) {
-      writeLog(`The values of ${this.content.docId} cannot be read: ${messageOf(error)}`);
-      return {};
-    }
-  }
-  private forgetNew(): void {
-    if (editorPage.tarvexAng === this.addNew) delete editorPage.tarvexAng;
-  }
 
-  /** Adds a new transaction to the association. One that waits on the device has no id yet. */
-  async addNewTranfeed(tranId: string): Promise<void> {
+  /** Adds a saved transaction to the association. A transaction that waits on the device has no id yet. */
+  private async addNewTranfeed(tranId: string): Promise<void> {
     const { docId, docType } = this.content;
     const { ref_ser: refSer, table_name: tableName, trand_id_col } = this.assocObject;
     const linkKey = `ASSOCIATE_TRANSACTION:${refSer}`;
     const tranIdCol = trand_id_col.toUpperCase();
     try {
       if (!tranId) throw new Error('It waits on this device. Please associate it when it has been sent.');
-      const about = { docId, docType, refSer, linkKey, tableName, tranIdCol, tranId };
-      const { result, detail, error } = await this.sandbox.getTransactionDetails(about);
+      const parameters = { docId, docType, refSer, linkKey, tableName, tranIdCol, tranId };
+      const { result, detail, error } = await this.sandbox.getTransactionDetails(parameters);
       if (result !== 'success' || !detail) throw new Error(error);
       this.changeSelection({ detail });
     } catch (error) {
       writeLog(`${tranId} does not join the association: ${messageOf(error)}`);
       this.fault.set(`The new transaction ${tranId} was saved, but not added here. ${messageOf(error)}`);
-    } finally {
-      this.forgetNew();
     }
   }
 
@@ -241,13 +207,13 @@ export class AssocTransactionsComponent implements OnInit {
     const selectedPages = this.fileType === 'pdf' && docPages ? (docPages === 1 ? '1' : `1-${docPages}`) : '';
     const id = detail['@ref_id'];
     // A transaction that was removed before still belongs to the document on the server.
-    const isKnown = this.sandbox.removed().includes(id);
+    const isAtServer = this.sandbox.removed().includes(id);
     this.sandbox.removed.update((removed) => removed.filter((one) => one !== id));
     const record: SelectedTransaction = {
       selectedTemplate: detail.template,
       '@page_info': { selectedPages, importantPages: '' },
       '@ref_id': id,
-      action: isKnown ? 'U' : 'I',
+      action: isAtServer ? 'U' : 'I',
     };
     this.records.update((records) => [record, ...records]);
   }

@@ -12,6 +12,7 @@ import {
 import { mdiChevronLeft, mdiChevronRight, mdiDownload } from '@mdi/js';
 import { messageOf, plainAlert } from '../../../../base/index.ts';
 import { documentServlet, readDocuments, type DocumentEntry, type PluginConfig } from '../../../../contract/index.ts';
+import { Attempt } from '../../../core/attempt.ts';
 import { IconComponent } from '../../../core/icon.ts';
 import { MessageComponent } from '../../../core/message.ts';
 import { page } from '../../../core/page.ts';
@@ -20,7 +21,7 @@ import { compDataOf, type PluginComponent } from '../../../core/plugin-host.ts';
 import { DocumentViewComponent } from './document-view.ts';
 import { addressOfDocument, downloadDocument, kindOfAttachment } from './shown-document.ts';
 
-/** A document of a transaction, as the host receives it. */
+/** A document of a transaction, as `selected` reports it. */
 export interface AttachmentRecord {
   ID: string;
   FileName: string;
@@ -33,14 +34,14 @@ export interface AttachmentRecord {
 }
 
 /** The transaction whose documents are shown. */
-export interface AttachmentPlace {
+export interface AttachmentOwner {
   OBJ_NAME: string;
   REF_ID: string;
   REF_SER: string;
   MODULE: string;
 }
 
-/** The documents of a transaction, one after the other. */
+/** Shows the documents of a transaction, one at a time. */
 @Component({
   selector: 'attachments-viewer',
   imports: [DocumentViewComponent, IconComponent, MessageComponent],
@@ -69,13 +70,13 @@ export interface AttachmentPlace {
     }
   `,
   template: `
-    @if (shown(); as record) {
+    @if (currentRecord(); as record) {
       <div class="qv-attachments-bar">
         <button
           type="button"
           class="qv-icon-button"
           aria-label="Previous document"
-          [disabled]="place() === 0"
+          [disabled]="currentIndex() === 0"
           (click)="onClickLeft()"
         >
           <qv-icon [path]="icons.left" />
@@ -89,7 +90,7 @@ export interface AttachmentPlace {
           type="button"
           class="qv-icon-button"
           aria-label="Next document"
-          [disabled]="place() === attachmentsData().length - 1"
+          [disabled]="currentIndex() === attachmentsData().length - 1"
           (click)="onClickRight()"
         >
           <qv-icon [path]="icons.right" />
@@ -109,8 +110,8 @@ export interface AttachmentPlace {
       </div>
     } @else {
       <qv-message
-        [loading]="isLoading()"
-        [failure]="fault()"
+        [loading]="loading.isRunning()"
+        [failure]="loading.failure()"
         [empty]="noFilesToView() ? 'There are no documents yet.' : ''"
         (retry)="getAttachments()"
       />
@@ -119,22 +120,21 @@ export interface AttachmentPlace {
 })
 export class AttachmentsViewerComponent implements OnInit, PluginComponent {
   readonly pluginMetadata = input<PluginConfig>(new ConfigMap());
-  /** The transaction, when another component holds this one. Otherwise the metadata name it. */
-  readonly transaction = input<AttachmentPlace>();
-  /** Reports the document that shows, with the list that it belongs to. */
+  /** The transaction, if another component contains this one. Otherwise it is named in the metadata. */
+  readonly transaction = input<AttachmentOwner>();
+  /** Emits the shown document and the list of all documents. */
   readonly selected = output<unknown>();
 
-  private readonly life = inject(DestroyRef);
+  private readonly destroyRef = inject(DestroyRef);
   protected readonly icons = { left: mdiChevronLeft, right: mdiChevronRight, download: mdiDownload };
   protected readonly attachmentsData = signal<readonly AttachmentRecord[]>([]);
-  protected readonly place = signal(0);
-  protected readonly isLoading = signal(true);
+  protected readonly currentIndex = signal(0);
+  protected readonly loading = new Attempt();
   protected readonly isDownloading = signal(false);
-  protected readonly fault = signal('');
-  protected readonly noFilesToView = computed(() => !this.isLoading() && !this.attachmentsData().length);
-  protected readonly shown = computed(() => this.attachmentsData()[this.place()]);
+  protected readonly noFilesToView = computed(() => !this.loading.isRunning() && !this.attachmentsData().length);
+  protected readonly currentRecord = computed(() => this.attachmentsData()[this.currentIndex()]);
   protected readonly document = computed(() => {
-    const record = this.shown();
+    const record = this.currentRecord();
     return record && { id: record.ID, name: record.FileName, type: record.Type };
   });
 
@@ -143,11 +143,9 @@ export class AttachmentsViewerComponent implements OnInit, PluginComponent {
   }
 
   async getAttachments(): Promise<void> {
-    this.isLoading.set(true);
-    this.fault.set('');
-    try {
-      const about = (this.transaction() ?? compDataOf(this.pluginMetadata())) as Partial<AttachmentPlace>;
-      const { OBJ_NAME = '', REF_ID = '', REF_SER = '', MODULE = '' } = about;
+    await this.loading.run(async () => {
+      const owner = (this.transaction() ?? compDataOf(this.pluginMetadata())) as Partial<AttachmentOwner>;
+      const { OBJ_NAME = '', REF_ID = '', REF_SER = '', MODULE = '' } = owner;
       const parameters = { ACTION: 'DOCUMENT_GET_DATA', OBJ_NAME, REF_ID, REF_SER, MODULE };
       const text = await page.askSuite({
         servlet: documentServlet,
@@ -156,43 +154,40 @@ export class AttachmentsViewerComponent implements OnInit, PluginComponent {
         isRepeatable: true,
         quiet: true,
       });
-      if (this.life.destroyed) return;
+      if (this.destroyRef.destroyed) return;
       const records = readDocuments(text)
         .filter(({ isDeleted }) => !isDeleted)
         .map((entry) => this.buildAttachmentsData(entry, { OBJ_NAME, REF_ID, REF_SER }));
       this.attachmentsData.set(records);
-      this.place.set(0);
+      this.currentIndex.set(0);
       if (records.length) this.viewImage();
-    } catch (error) {
-      this.fault.set(messageOf(error));
-    }
-    this.isLoading.set(false);
+    });
   }
 
   private buildAttachmentsData(
     { id, name, fileType }: DocumentEntry,
-    place: Omit<AttachmentPlace, 'MODULE'>,
+    owner: Omit<AttachmentOwner, 'MODULE'>,
   ): AttachmentRecord {
     const Url = addressOfDocument({ id, name, type: fileType });
     const isFileTypeImage = kindOfAttachment(fileType) === 'image';
-    return { ID: id, FileName: name, Type: fileType, Url, ...place, isFileTypeImage };
+    return { ID: id, FileName: name, Type: fileType, Url, ...owner, isFileTypeImage };
   }
 
-  protected onChangeSelection(place: number): void {
-    this.place.set(place);
+  protected onChangeSelection(index: number): void {
+    this.currentIndex.set(index);
     this.viewImage();
   }
   protected onClickLeft(): void {
-    if (this.place() > 0) this.onChangeSelection(this.place() - 1);
+    if (this.currentIndex() > 0) this.onChangeSelection(this.currentIndex() - 1);
   }
   protected onClickRight(): void {
-    if (this.place() < this.attachmentsData().length - 1) this.onChangeSelection(this.place() + 1);
+    if (this.currentIndex() < this.attachmentsData().length - 1) this.onChangeSelection(this.currentIndex() + 1);
   }
 
   private viewImage(): void {
     const totalContent = this.attachmentsData();
     this.selected.emit({
-      currentFileData: this.shown() ?? {},
+      currentFileData: this.currentRecord() ?? {},
       totalNoOfAttachments: totalContent.length,
       totalContent,
     });

@@ -17,36 +17,33 @@ import { SelectionRules } from './selection-rules.ts';
 
 type Field = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement;
 
-/** The name that a field has for the user. */
-const nameOfField = (field: Field): string =>
+/** Returns the label of a field, as the user reads it. */
+const labelOf = (field: Field): string =>
   field.ariaLabel || (field.labels?.[0]?.firstChild?.textContent ?? '').trim() || field.name;
 
-/** "1,200.50" as a field for numbers takes it. */
-const plainNumber = (text: string) => (/^-?\d{1,3}(,\d{3})+(\.\d+)?$/.test(text) ? text.replaceAll(',', '') : text);
-
-/** Enters a text as the user would. False when the field takes no such text. */
+/** Enters a text into a field as if the user had typed it. Returns false if a list has no such option. */
 export function enterText(field: Field, text: string): boolean {
-  const words = text.replace(/\s+/g, ' ').trim();
+  const entry = text.replace(/\s+/g, ' ').trim();
   if (field instanceof HTMLSelectElement) {
-    const wanted = words.toLowerCase();
-    const option = [...field.options].find((one) =>
-      [one.value, one.text].some((told) => told.toLowerCase() === wanted),
+    const lowerEntry = entry.toLowerCase();
+    const option = [...field.options].find((candidate) =>
+      [candidate.value, candidate.text].some((name) => name.toLowerCase() === lowerEntry),
     );
     if (!option) return false;
     field.value = option.value;
-  } else field.value = field.inputMode === 'decimal' ? plainNumber(words) : words;
+  } else field.value = entry;
   field.dispatchEvent(new Event('input', { bubbles: true }));
   field.dispatchEvent(new Event('change', { bubbles: true }));
   return true;
 }
 
-/** Milliseconds after which a selection by mouse is finished: a double click may become a triple one. */
+/** Milliseconds before a selection by mouse counts as finished, because a double click may become a triple click. */
 const selectionPause = 350;
 
 /**
- * A document beside a form; where there is no room for both, they take turns. A text that the user selects in the
- * document goes into the field that he was in last: by mouse at once, by finger with a button, since a finger is lifted
- * several times until a selection is as he wants it.
+ * A document beside a form. On a narrow screen, the user switches between them. A text that he selects in the document
+ * is entered into the field that had the focus last: at once after a selection by mouse, but by a button after one by
+ * finger, because it takes several touches to adjust a selection.
  */
 @Component({
   selector: 'qv-document-desk',
@@ -55,15 +52,19 @@ const selectionPause = 350;
   template: `
     @if (hasDocument()) {
       <div class="qv-desk-turns" role="group" aria-label="View">
-        <button type="button" [attr.aria-pressed]="turn() === 'document'" (click)="turn.set('document')">
+        <button type="button" [attr.aria-pressed]="visibleSide() === 'document'" (click)="visibleSide.set('document')">
           Document
         </button>
-        <button type="button" [attr.aria-pressed]="turn() === 'form'" (click)="turn.set('form')">
+        <button type="button" [attr.aria-pressed]="visibleSide() === 'form'" (click)="visibleSide.set('form')">
           {{ formTitle() }}
         </button>
       </div>
     }
-    <div class="qv-desk" [class.qv-has-document]="hasDocument()" [attr.data-turn]="hasDocument() ? turn() : 'form'">
+    <div
+      class="qv-desk"
+      [class.qv-has-document]="hasDocument()"
+      [attr.data-turn]="hasDocument() ? visibleSide() : 'form'"
+    >
       <section class="qv-desk-document" aria-label="Document">
         <div #view class="qv-desk-view" (pointerdown)="beginSelection()" (pointerup)="endSelection($event.pointerType)">
           <ng-content select="[deskDocument]" />
@@ -72,7 +73,7 @@ const selectionPause = 350;
           <div class="qv-desk-bar">
             <span role="status">
               {{ hint() }}
-              <span class="qv-desk-notice">{{ refusal() || rules.notice() }}</span>
+              <span class="qv-desk-notice">{{ entryFailure() || rules.notice() }}</span>
             </span>
             <button
               type="button"
@@ -86,29 +87,30 @@ const selectionPause = 350;
           </div>
         }
       </section>
-      <section #form class="qv-desk-form" [attr.aria-label]="formTitle()" (focusin)="followFocus($event)">
+      <section #form class="qv-desk-form" [attr.aria-label]="formTitle()" (focusin)="setCurrentField($event)">
         <ng-content select="[deskForm]" />
       </section>
     </div>
   `,
-  host: { '(document:selectionchange)': 'noteSelection()' },
+  host: { '(document:selectionchange)': 'readSelection()' },
 })
 export class DocumentDeskComponent {
   readonly hasDocument = input(true);
   readonly isReadOnly = input(false);
-  /** True when rules are learnt from selections, which works for PDFs only. */
-  readonly learns = input(false);
+  /** True if `SelectionRules` learns from selections, which works for PDFs only. */
+  readonly learnsRules = input(false);
   readonly formTitle = input('Form');
-  /** The side that shows where there is no room for both. */
-  readonly turn = model<'document' | 'form'>('form');
+  /** The side that is shown on a narrow screen. */
+  readonly visibleSide = model<'document' | 'form'>('form');
 
   protected readonly rules = inject(SelectionRules);
-  /** Field that takes the next text. */
+  /** Id of the field into which the next text is entered. */
   protected readonly selectedTextboxId = signal('');
+  /** Label of that field. */
   private readonly fieldName = signal('');
   protected readonly selection = signal<SelectedText | null>(null);
-  /** The reason why the last text was not taken, in words for the user. */
-  protected readonly refusal = signal('');
+  /** Message for the user if the last text could not be entered. */
+  protected readonly entryFailure = signal('');
   protected readonly hint = computed(() => {
     const [name, selection] = [this.fieldName(), this.selection()];
     if (!name) return 'Tap a field of the form first, then select its text here.';
@@ -117,76 +119,84 @@ export class DocumentDeskComponent {
 
   private readonly view = viewChild.required<ElementRef<HTMLElement>>('view');
   private readonly form = viewChild.required<ElementRef<HTMLElement>>('form');
-  private reading: ReturnType<typeof setTimeout> | undefined;
-  private taking: ReturnType<typeof setTimeout> | undefined;
+  /** Waits until the selection no longer changes. */
+  private readTimer: ReturnType<typeof setTimeout> | undefined;
+  /** Waits until a selection by mouse is finished. */
+  private enterTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor() {
     inject(DestroyRef).onDestroy(() => {
-      clearTimeout(this.reading);
-      clearTimeout(this.taking);
+      clearTimeout(this.readTimer);
+      clearTimeout(this.enterTimer);
     });
-    // The events of a frame stay in its own document.
+    // Events in a frame do not reach this document, so that its own document gets listeners.
     afterNextRender(() =>
       this.view().nativeElement.addEventListener('load', (event) => this.addTextSelection(event), true),
     );
   }
 
-  /** Goes from the document back to the form. False when the form shows already. */
+  /** Returns from the document to the form. False if the form is visible already. */
   goBack(): boolean {
-    const isAway = !this.form().nativeElement.checkVisibility();
-    this.turn.set('form');
-    return isAway;
+    const wasHidden = !this.form().nativeElement.checkVisibility();
+    this.visibleSide.set('form');
+    return wasHidden;
   }
 
   private addTextSelection({ target }: Event): void {
     const frame = target instanceof HTMLIFrameElement ? target.contentDocument : null;
-    frame?.addEventListener('selectionchange', () => this.noteSelection());
+    frame?.addEventListener('selectionchange', () => this.readSelection());
     frame?.addEventListener('pointerdown', () => this.beginSelection());
     frame?.addEventListener('pointerup', ({ pointerType }) => this.endSelection(pointerType));
   }
 
   protected beginSelection(): void {
-    clearTimeout(this.taking);
+    clearTimeout(this.enterTimer);
     this.selection.set(null);
-    this.refusal.set('');
+    this.entryFailure.set('');
   }
   protected endSelection(pointerType: string): void {
-    if (pointerType === 'mouse') this.taking = setTimeout(() => this.callEvent(), selectionPause);
+    if (pointerType === 'mouse') this.enterTimer = setTimeout(() => this.callEvent(), selectionPause);
   }
 
-  /** Keeps the last selection: a press on the button ends it on some devices. */
-  protected noteSelection(): void {
-    clearTimeout(this.reading);
-    this.reading = setTimeout(() => {
+  /**
+   * Reads the selected text. An empty selection is ignored, because on some devices a press on the button clears it.
+   */
+  protected readSelection(): void {
+    clearTimeout(this.readTimer);
+    this.readTimer = setTimeout(() => {
       const view = this.view().nativeElement;
-      const frame = view.querySelector('iframe')?.contentDocument?.getSelection();
-      const own = getSelection();
-      const isOwn = own && !own.isCollapsed && view.contains(own.anchorNode) && view.contains(own.focusNode);
-      if (!isOwn && (!frame || frame.isCollapsed)) return;
+      const frameSelection = view.querySelector('iframe')?.contentDocument?.getSelection();
+      const pageSelection = getSelection();
+      const isInView =
+        pageSelection &&
+        !pageSelection.isCollapsed &&
+        view.contains(pageSelection.anchorNode) &&
+        view.contains(pageSelection.focusNode);
+      if (!isInView && (!frameSelection || frameSelection.isCollapsed)) return;
       page.processSelection.getLabelForSelection(false, (selection) => selection && this.selection.set(selection));
     }, selectionPause / 3);
   }
 
-  protected followFocus({ target }: FocusEvent): void {
+  protected setCurrentField({ target }: FocusEvent): void {
     const field = (target as Element).closest<Field>('input, textarea, select');
     if (!field?.id || field.disabled || ('readOnly' in field && field.readOnly)) return;
     this.selectedTextboxId.set(field.id);
-    this.fieldName.set(nameOfField(field));
-    this.refusal.set('');
+    this.fieldName.set(labelOf(field));
+    this.entryFailure.set('');
   }
 
-  /** Takes the selected text into the field, and learns where it stands. */
+  /** Enters the selected text into the field, and learns where it stands in the document. */
   protected callEvent(): void {
     const selection = this.selection();
     const field = document.getElementById(this.selectedTextboxId()) as Field | null;
     if (!selection || !field) return;
     this.selection.set(null);
     if (!enterText(field, selection.Text))
-      return this.refusal.set(`"${selection.Text}" is no choice for "${this.fieldName()}".`);
+      return this.entryFailure.set(`"${selection.Text}" is no choice for "${this.fieldName()}".`);
     getSelection()?.removeAllRanges();
-    if (this.learns()) void this.rules.selectionLogs(selection, field.dataset.keyField ?? '');
-    this.turn.set('form');
-    // The form shows after this. A keyboard over it would hide what was entered.
+    if (this.learnsRules()) void this.rules.selectionLogs(selection, field.dataset.keyField ?? '');
+    this.visibleSide.set('form');
+    // The form is visible only after the next drawing. On phones, a focus would open the keyboard over the new value.
     setTimeout(() => {
       if (matchMedia('(pointer: coarse)').matches) field.scrollIntoView({ block: 'center' });
       else field.focus();

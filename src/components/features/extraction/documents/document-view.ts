@@ -17,8 +17,8 @@ import { PdfViewerEditorComponent } from './pdf-viewer.ts';
 import { addressOfDocument, kindOfAttachment, loadDocument, type ShownDocument } from './shown-document.ts';
 
 /**
- * One document: a picture, a PDF, or a text in a frame. The frame is of the app's own origin, so that its texts can be
- * selected, and runs no scripts.
+ * Shows a document: a picture, a PDF, or a text in a frame. The frame runs no scripts, but has the app's own origin, so
+ * that selected texts can be read.
  */
 @Component({
   selector: 'qv-document-view',
@@ -89,13 +89,13 @@ import { addressOfDocument, kindOfAttachment, loadDocument, type ShownDocument }
 })
 export class DocumentViewComponent {
   readonly document = input.required<ShownDocument>();
-  /** Reports that the document shows. */
+  /** Emitted when the document is shown. */
   readonly loaded = output<void>();
 
   protected readonly kind = computed(() => kindOfAttachment(this.document().type));
   protected readonly address = computed(() => addressOfDocument(this.document()));
   protected readonly fault = signal('');
-  /** Address of the loaded file in this page. */
+  /** Blob address of the loaded file; not used for a PDF. */
   protected readonly source = signal('');
   protected readonly picture = computed(() => (this.kind() === 'image' ? this.source() : ''));
   protected readonly safeSrc = computed(() =>
@@ -111,21 +111,23 @@ export class DocumentViewComponent {
     inject(DestroyRef).onDestroy(() => URL.revokeObjectURL(this.source()));
   }
 
+  /** Loads the document again. A PDF is loaded by its own viewer. */
   protected reset(): void {
     this.fail('');
     if (this.kind() !== 'pdf') void this.load(this.document());
   }
-  protected fail(words: string): void {
+  /** Removes the shown file, and shows an error message or, with an empty text, none. */
+  protected fail(message: string): void {
     URL.revokeObjectURL(this.source());
     this.source.set('');
-    this.fault.set(words);
+    this.fault.set(message);
   }
 
   private async load(document: ShownDocument): Promise<void> {
     try {
       const file = await loadDocument(document);
       if (document !== this.document()) return;
-      // A browser offers anything else as a download.
+      // The browser would download other types instead of showing them.
       if (this.kind() === 'other' && !file.type.startsWith('text/'))
         throw new Error(`${document.name} cannot be shown here. Please download it to see it.`);
       this.source.set(URL.createObjectURL(file));

@@ -20,7 +20,7 @@ import { page } from '../../../core/page.ts';
 import { ConfigMap } from '../../../core/plugin-config.ts';
 import { compDataOf, type PluginComponent } from '../../../core/plugin-host.ts';
 
-/** Whether an address belongs to the page itself, so that no server is asked. */
+/** Whether an address names data in the page itself, so that no server is asked. */
 const isLocal = (address: string) => /^(blob|data):/.test(address);
 
 async function loadFile(address: string): Promise<Blob> {
@@ -28,7 +28,7 @@ async function loadFile(address: string): Promise<Blob> {
   return page.askFile({ servlet: address, quiet: true });
 }
 
-/** A PDF whose texts can be selected. */
+/** Shows a PDF whose texts can be selected. */
 @Component({
   selector: 'pdf-viewer-editor',
   imports: [MessageComponent],
@@ -46,35 +46,36 @@ async function loadFile(address: string): Promise<Blob> {
     }
   `,
   template: `
-    <div #place class="qv-pdf-place" [hidden]="isError()"></div>
+    <div #container class="qv-pdf-place" [hidden]="isError()"></div>
     <qv-message [loading]="status() === 'loading' && !isError()" [failure]="fault()" (retry)="load()" />
   `,
 })
 export class PdfViewerEditorComponent implements PluginComponent {
   readonly pluginMetadata = input<PluginConfig>(new ConfigMap());
   readonly selected = output<unknown>();
-  /** Address of the document; it counts more than that of the metadata. */
+  /** Address of the document. Without it, the address in the metadata is used. */
   readonly pdfSrcNew = input('');
   readonly docName = input('Document');
   /**
    * Hosts set this for a view without a horizontal scroll bar. It has no effect, because pages are always as wide as
-   * their place.
+   * the viewer.
    */
   readonly isHoriScrollReq = input(false);
-  /** The document has loaded. Its pages are drawn as they come near. */
+  /** Emitted when the document is loaded. Its pages are drawn when they are scrolled near. */
   readonly onAllPagesLoad = output<void>();
 
   protected readonly status = signal<'loading' | 'loadingComplet'>('loading');
   protected readonly fault = signal('');
   protected readonly isError = computed(() => this.fault() !== '');
-  private readonly place = viewChild.required<ElementRef<HTMLElement>>('place');
+  private readonly container = viewChild.required<ElementRef<HTMLElement>>('container');
   private readonly source = computed(() => this.pdfSrcNew() || String(compDataOf(this.pluginMetadata()).pdfSrc ?? ''));
   private view: PdfView | undefined;
-  private loads = 0;
+  /** Number of the latest load. Results of earlier ones are dropped, and of all after the end (-1). */
+  private currentLoad = 0;
 
   constructor() {
     inject(DestroyRef).onDestroy(() => {
-      this.loads = -1;
+      this.currentLoad = -1;
       this.view?.dispose();
     });
     effect(() => {
@@ -84,23 +85,23 @@ export class PdfViewerEditorComponent implements PluginComponent {
   }
 
   protected async load(): Promise<void> {
-    const load = ++this.loads;
+    const load = ++this.currentLoad;
     this.fault.set('');
     this.status.set('loading');
     try {
       const address = this.source();
       if (!address) throw new Error('There is no document to show.');
       const file = await loadFile(address);
-      if (load !== this.loads) return;
-      this.view ??= new PdfView(this.place().nativeElement);
+      if (load !== this.currentLoad) return;
+      this.view ??= new PdfView(this.container().nativeElement);
       await this.view.show(file, {
         title: this.docName(),
         isSelectable: true,
-        onFault: (error) => load === this.loads && this.onError(error),
+        onFault: (error) => load === this.currentLoad && this.onError(error),
       });
-      if (load === this.loads) this.loadComplete();
+      if (load === this.currentLoad) this.loadComplete();
     } catch (error) {
-      if (load === this.loads) this.onError(error);
+      if (load === this.currentLoad) this.onError(error);
     }
   }
 

@@ -8,7 +8,10 @@ import {
 } from '../../../../contract/index.ts';
 import { page } from '../../../core/page.ts';
 
-/** Beginning of a document's name, which those of one company have in common: up to a blank, or else the last dot. */
+/**
+ * Returns the part of a document's name that names the company: up to the first blank, or without a blank up to the
+ * last dot.
+ */
 export function templateNameOf(docName: string): string {
   const end = docName.includes(' ') ? docName.indexOf(' ') : docName.lastIndexOf('.');
   return docName.slice(0, Math.max(0, end));
@@ -16,7 +19,9 @@ export function templateNameOf(docName: string): string {
 
 const escapeExpression = (text: string) => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
 
-/** The rule that finds the value behind a label. There is none without a field, or for a label without a separator. */
+/**
+ * Returns the rule that finds the value behind a label. Null without a field, or if the label ends in no ":" or ".".
+ */
 export function getRegularExp(selection: SelectedText, keyField: string): SelectionRecord | null {
   const label = selection.Label.trim().replace(/\s+/g, ' ');
   const separator = label.endsWith('.') ? '.' : ':';
@@ -33,19 +38,19 @@ export function getRegularExp(selection: SelectedText, keyField: string): Select
 }
 
 /**
- * Learns from the texts that the user selects where a value stands in the documents of one company. The rules belong to
- * a template, which the document's name tells.
+ * Learns from the user's selections where the values stand in a company's documents. The rules are stored as a
+ * template, whose name is the first part of the document's name.
  */
 @Injectable()
 export class SelectionRules {
-  /** Rules that were learnt, at most one for a field. */
+  /** Learnt rules, at most one for each field. */
   private addSelectionLogArr: readonly SelectionRecord[] = [];
   private template = '';
   private hasUnsaved = false;
-  /** The outcome of the last rule, in words for the user. */
+  /** Message for the user: whether the last rule was stored. */
   readonly notice = signal('');
 
-  /** Documents of another company start without rules. */
+  /** Starts with a document. Rules are kept only if the earlier document was of the same company. */
   begin(docName: string): void {
     const template = templateNameOf(docName);
     if (!template || template !== this.template) this.addSelectionLogArr = [];
@@ -65,17 +70,18 @@ export class SelectionRules {
     await this.SaveOrUpdateYML();
   }
 
+  /** Replaces the rule of the same field. Returns false if there is none. */
   private updatePresentSelectionLog(record: SelectionRecord): boolean {
     const field = record.regularExpLabel.trim();
     const isSame = ({ regularExpLabel }: SelectionRecord) => regularExpLabel.trim() === field;
-    const isKnown = this.addSelectionLogArr.some(isSame);
+    const hasRule = this.addSelectionLogArr.some(isSame);
     this.addSelectionLogArr = this.addSelectionLogArr.map((one) =>
       isSame(one) ? { ...record, labelOnFile: one.labelOnFile } : one,
     );
-    return isKnown;
+    return hasRule;
   }
 
-  /** Stores rules that were changed since. */
+  /** Stores changed rules that are not stored yet. */
   async storeChanges(): Promise<void> {
     if (this.hasUnsaved) await this.SaveOrUpdateYML();
   }

@@ -5,19 +5,20 @@ import { page } from '../../../core/page.ts';
 export interface ShownDocument {
   id: string;
   name: string;
-  /** The name's extension. */
+  /** Extension of the file name, such as "pdf". */
   type: string;
 }
 
 const imageTypes = ['PNG', 'JPG', 'JPEG', 'GIF', 'BMP'];
 
-/** How an attachment is shown, by its type in any letter case. */
+/** Tells how an attachment is shown. `type` may have any letter case. */
 export function kindOfAttachment(type: string): 'image' | 'pdf' | 'other' {
   const name = type.trim().toUpperCase();
   if (imageTypes.includes(name)) return 'image';
   return name === 'PDF' ? 'pdf' : 'other';
 }
 
+/** Returns the extension of a file name. */
 export const typeOfName = (name: string): string => name.slice(name.lastIndexOf('.') + 1);
 
 const parametersOf = ({ id, type }: ShownDocument) => ({ ACTION: 'GET_DOCUMENT', DOC_ID: id, DOC_TYPE: type.trim() });
@@ -25,11 +26,11 @@ const parametersOf = ({ id, type }: ShownDocument) => ({ ACTION: 'GET_DOCUMENT',
 export const addressOfDocument = (document: ShownDocument): string =>
   page.suiteAddress(documentServlet, parametersOf(document));
 
-/** Rejects with words for the user. */
+/** Loads the file of a document. Rejects with a message for the user. */
 export const loadDocument = (document: ShownDocument): Promise<Blob> =>
   page.askFile({ servlet: documentServlet, parameters: parametersOf(document), quiet: true });
 
-/** Gives a document to the user, under its name. */
+/** Saves a document among the device's downloads. */
 export async function downloadDocument(document: ShownDocument): Promise<void> {
   const file = await loadDocument(document);
   await page.exportToFile({ data: file, filename: document.name, type: file.type });

@@ -21,14 +21,15 @@ import {
   type ExtractedData,
   type PluginConfig,
 } from '../../../../contract/index.ts';
+import { KeptWork } from '../../../core/kept-work.ts';
 import { MessageComponent } from '../../../core/message.ts';
 import { page } from '../../../core/page.ts';
 import { compDataOf, type PluginComponent } from '../../../core/plugin-host.ts';
 import { DocumentDeskComponent } from '../documents/document-desk.ts';
 import { DocumentViewComponent } from '../documents/document-view.ts';
+import { moveFocus } from '../documents/line-keys.ts';
 import { SelectionRules } from '../documents/selection-rules.ts';
 import { kindOfAttachment, typeOfName, type ShownDocument } from '../documents/shown-document.ts';
-import { KeptWork } from '../kept-work.ts';
 import { titleOf } from '../titles.ts';
 import { addDocument, chooseDocument } from './choose-document.ts';
 import { InvoiceTransactionService } from './invoice-transaction-service.ts';
@@ -38,17 +39,18 @@ interface ContentData {
   docId: string;
   fileType?: string;
   docName: string;
-  /** JSON text of its values. */
+  /** Values that were extracted from it earlier, as JSON. */
   extractedData?: string;
 }
 
-interface Work {
+/** An unsent invoice, as the device keeps it. */
+interface InvoiceWork {
   document: ShownDocument;
   data: ExtractedData;
   reference: string;
 }
 
-/** A supplier's invoice beside the values that were read out of it. */
+/** A supplier's invoice beside the values that were extracted from it. The user corrects and sends them. */
 @Component({
   selector: 'invoice-transaction',
   imports: [DocumentDeskComponent, DocumentViewComponent, MessageComponent],
@@ -63,7 +65,7 @@ export class InvoiceTransactionComponent implements OnInit, PluginComponent {
   readonly selected = output<unknown>();
 
   protected readonly titleOf = titleOf;
-  /** True when there is no room for a table. */
+  /** True if the screen is too narrow for a table. */
   protected readonly isNarrow = toSignal(
     inject(BreakpointObserver)
       .observe('(max-width: 599px)')
@@ -78,13 +80,13 @@ export class InvoiceTransactionComponent implements OnInit, PluginComponent {
   protected readonly isSending = signal(false);
   protected readonly fault = signal('');
   protected readonly headerNames = computed(() => Object.keys(this.data()?.header ?? {}));
-  /** Columns of the lines, each with its share of the width: a long text gets more. */
+  /** Columns of the lines. Their widths, in percent, depend on the longest text in each. */
   protected readonly columns = computed(() => {
     const lines = this.data()?.lines ?? [];
     const names = [...new Set(lines.flatMap((line) => Object.keys(line)))];
     const lengths = names.map((name) => Math.min(24, Math.max(8, ...lines.map((line) => line[name]?.length ?? 0))));
-    const whole = lengths.reduce((sum, length) => sum + length, 0);
-    return names.map((name, index) => ({ name, width: (100 * lengths[index]!) / whole }));
+    const totalLength = lengths.reduce((sum, length) => sum + length, 0);
+    return names.map((name, index) => ({ name, width: (100 * lengths[index]!) / totalLength }));
   });
   protected readonly canSend = computed(
     () => Boolean(this.data()?.lines?.length) && !this.isReading() && !this.isSending(),
@@ -92,14 +94,14 @@ export class InvoiceTransactionComponent implements OnInit, PluginComponent {
 
   private readonly service = inject(InvoiceTransactionService);
   private readonly rules = inject(SelectionRules);
-  private readonly kept = new KeptWork<Work>('invoice-transaction');
+  private readonly storedWork = new KeptWork<InvoiceWork>('invoice-transaction');
   private readonly desk = viewChild(DocumentDeskComponent);
   private isChanged = false;
-  /** Reference of the request that sends this document. It stays until the server has taken the rows. */
+  /** Reference of the request that sends the rows. It stays the same for each attempt, so that the rows count once. */
   private reference = '';
 
   constructor() {
-    inject(DestroyRef).onDestroy(() => this.kept.end());
+    inject(DestroyRef).onDestroy(() => this.storedWork.end());
   }
 
   ngOnInit(): void {
@@ -116,11 +118,11 @@ export class InvoiceTransactionComponent implements OnInit, PluginComponent {
     return this.desk()?.goBack() ?? false;
   }
 
-  /** Goes on with what was entered before the app was closed. */
+  /** Continues with an invoice that was not sent before the app was closed. */
   private async resume(): Promise<void> {
-    const work = await this.kept.find();
+    const work = await this.storedWork.find();
     if (!work || this.docDetails()) return;
-    this.begin(work.document);
+    this.showDocument(work.document);
     this.data.set(work.data);
     this.reference = work.reference;
     this.isChanged = true;
@@ -134,7 +136,7 @@ export class InvoiceTransactionComponent implements OnInit, PluginComponent {
     await addDocument((document) => this.showAdd() && this.attachedCallback(document));
   }
 
-  private begin(document: ShownDocument): void {
+  private showDocument(document: ShownDocument): void {
     this.rules.begin(document.name);
     this.docDetails.set(document);
     this.data.set(null);
@@ -143,19 +145,19 @@ export class InvoiceTransactionComponent implements OnInit, PluginComponent {
     this.reference = String(getRandomNumber());
   }
 
-  /** Shows a document, with its values where they are known already. */
+  /** Shows a document and its values. They are extracted now, unless `extractedData` has them. */
   private attachedCallback(document: ShownDocument, extractedData?: string): void {
-    this.begin(document);
+    this.showDocument(document);
     try {
-      const known = extractedData ? readExtractedData(extractedData) : null;
-      if (known?.lines) return this.data.set(known);
+      const extracted = extractedData ? readExtractedData(extractedData) : null;
+      if (extracted?.lines) return this.data.set(extracted);
     } catch {
-      // Values that cannot be parsed are read anew by the service.
+      // If the values cannot be parsed, the service extracts them again.
     }
-    void this.read();
+    void this.extractValues();
   }
 
-  protected async read(): Promise<void> {
+  protected async extractValues(): Promise<void> {
     const document = this.docDetails();
     if (!document) return;
     this.isReading.set(true);
@@ -169,22 +171,22 @@ export class InvoiceTransactionComponent implements OnInit, PluginComponent {
     if (document === this.docDetails()) this.isReading.set(false);
   }
 
-  private change(data: ExtractedData): void {
+  private updateData(data: ExtractedData): void {
     this.data.set(data);
     this.isChanged = true;
-    this.kept.keep({ document: this.docDetails()!, data, reference: this.reference });
+    this.storedWork.keep({ document: this.docDetails()!, data, reference: this.reference });
   }
   protected setHeader(name: string, value: string): void {
     const data = this.data()!;
-    this.change({ ...data, header: { ...data.header, [name]: value } });
+    this.updateData({ ...data, header: { ...data.header, [name]: value } });
   }
   protected setLine(index: number, name: string, value: string): void {
     const data = this.data()!;
     const lines = data.lines!.map((line, at) => (at === index ? { ...line, [name]: value } : line));
-    this.change({ ...data, lines });
+    this.updateData({ ...data, lines });
   }
 
-  /** Sends the rows. They stay until the server has taken them. */
+  /** Sends the rows. They stay on the screen until the server has accepted them. */
   protected save(): Promise<void> {
     return this.send(async (details, document) => {
       plainAlert(await this.service.uplodedDocumentsDetails(details, document, this.reference));
@@ -202,13 +204,13 @@ export class InvoiceTransactionComponent implements OnInit, PluginComponent {
     });
   }
 
-  /** Hands the rows to `carry`, and ends the work on the document when `carry` resolves to true. */
-  private async send(carry: (details: string, document: ShownDocument) => Promise<boolean>): Promise<void> {
+  /** Calls `deliver` with the rows, and closes the document if `deliver` returns true. */
+  private async send(deliver: (details: string, document: ShownDocument) => Promise<boolean>): Promise<void> {
     const [data, document] = [this.data(), this.docDetails()];
     if (!data?.lines?.length || !document || this.isSending()) return;
     this.isSending.set(true);
     try {
-      if (await carry(writeDetails(rowsOfDocument(data)), document)) {
+      if (await deliver(writeDetails(rowsOfDocument(data)), document)) {
         await this.rules.storeChanges();
         this.clear();
       }
@@ -226,21 +228,13 @@ export class InvoiceTransactionComponent implements OnInit, PluginComponent {
     this.data.set(null);
     this.isReading.set(false);
     this.isChanged = false;
-    void this.kept.drop();
+    void this.storedWork.drop();
   }
 
   protected upArrowPressed(event: Event): void {
-    this.moveFocus(event, -1);
+    moveFocus(event, -1);
   }
   protected downArrowPressed(event: Event): void {
-    this.moveFocus(event, 1);
-  }
-  /** Moves the focus to the same field of another line. */
-  private moveFocus(event: Event, step: number): void {
-    const [, line, name] = /^detail\.2\.(\d+)\.(.+)$/.exec((event.target as Element).id) ?? [];
-    const next = line && document.getElementById(`detail.2.${Number(line) + step}.${name}`);
-    if (!next) return;
-    event.preventDefault();
-    next.focus();
+    moveFocus(event, 1);
   }
 }

@@ -11,12 +11,12 @@ import { ConfigMap } from '../../../core/plugin-config.ts';
 import { InvoiceTransactionComponent } from './invoice-transaction.ts';
 
 let suite: TestSuite;
-const told = vi.fn();
+const showAlert = vi.fn();
 beforeEach(() => {
   suite = startSuite();
   suite.signIn('MAYA');
-  replacePlainAlert(told);
-  told.mockReset();
+  replacePlainAlert(showAlert);
+  showAlert.mockReset();
   exportToWindow({ ...pageFunctions, findWork: async () => null, keepWork: async () => {}, dropWork: async () => {} });
 });
 afterEach(() => suite.stop());
@@ -35,7 +35,7 @@ async function open(docName: string): Promise<HTMLElement> {
 const field = (name: string) => page.getByRole('textbox', { name, exact: true });
 
 /** Selects a text of the document, without its last letter, and takes it. */
-async function take(text: string, name: string): Promise<void> {
+async function enterFromDocument(text: string, name: string): Promise<void> {
   await field(name).click();
   await expect.element(page.getByText(text, { exact: true })).toBeInTheDocument();
   const node = page.getByText(text, { exact: true }).element().firstChild!;
@@ -47,10 +47,10 @@ async function take(text: string, name: string): Promise<void> {
 test('a text goes into the field at hand, and the next invoice of the supplier is read by its label', async () => {
   await open('Harbour 88.pdf');
   await expect.element(field('Invoice no')).toHaveValue('');
-  await take('HP/88', 'Invoice no');
+  await enterFromDocument('HP/88', 'Invoice no');
   await expect.element(page.getByText('YML updated successfuly')).toBeVisible();
   // No rule is learnt from a value of a line.
-  await take('112.40', 'Amount, line 1');
+  await enterFromDocument('112.40', 'Amount, line 1');
   const { fields } = extractionOf(suite.company).templates.get('Harbour')!;
   expect(fields.map(({ regularExpLabel, regularExp }) => [regularExpLabel, regularExp])).toEqual([
     ['invoice_no', 'Our reference\\s*:\\s*(\\S+)'],
@@ -65,11 +65,11 @@ test.each(['status500', 'no', 'errors'] as const)('lines stay until the server h
   suite.try(kind, { match: 'UPLOAD_DOCUMENT_DETAILS' });
   const send = () => page.getByRole('button', { name: 'Send' }).click();
   await send();
-  await expect.poll(() => told.mock.calls.length).toBe(1);
+  await expect.poll(() => showAlert.mock.calls.length).toBe(1);
   await expect.element(field('Quantity, line 2')).toHaveValue('26');
   expect(extractionOf(suite.company).received.size).toBe(0);
   await send();
-  await expect.poll(() => told.mock.lastCall).toEqual(['3 rows of Ellery 2041.pdf are entered.']);
+  await expect.poll(() => showAlert.mock.lastCall).toEqual(['3 rows of Ellery 2041.pdf are entered.']);
   const { rows } = [...extractionOf(suite.company).received.values()][0]!;
   expect(rows[1]).toMatchObject({ invoice_no: 'EM-2041', item: 'F550', quantity: '26' });
   expect(rows[1]).not.toHaveProperty('currency');
@@ -84,7 +84,7 @@ test('arrow keys lead through the lines, and the rows become a spreadsheet', asy
   await userEvent.keyboard('{ArrowUp}{ArrowDown}{ArrowDown}{ArrowDown}');
   expect(document.activeElement!.id).toBe('detail.2.3.rate');
   await page.getByRole('button', { name: 'Spreadsheet' }).click();
-  await expect.poll(() => told.mock.calls).toEqual([['Excel file downloaded successfully.']]);
+  await expect.poll(() => showAlert.mock.calls).toEqual([['Excel file downloaded successfully.']]);
   const [{ data, filename }] = exportToFile.mock.lastCall!;
   expect([filename, (data as Blob).size > 1000]).toEqual(['Ellery 2041.xlsx', true]);
 });

@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import { AppDateAdapter } from '../../../core/date-adapter.ts';
 
-/** Writes dates into the order editor's fields with a year of two digits, and reads them as all fields do. */
+/** Writes dates in the order editor's fields with a two-digit year. Entered dates are read as in all fields. */
 @Injectable()
 export class EditorDateAdapter extends AppDateAdapter {
   override format(date: Date, displayFormat: object | string): string {

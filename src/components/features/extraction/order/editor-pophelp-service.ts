@@ -3,7 +3,7 @@ import type { PophelpMetadata, RowValues } from '../../../../contract/index.ts';
 import { loadLookup, openLookup } from '../../../lookup/open-lookup.ts';
 import { keyOf, nameOf } from '../../../lookup/pophelp-service.ts';
 
-/** The settings that the editor was opened with; all are texts. */
+/** The settings with which the editor was opened. All are texts. */
 export interface EditorData {
   OBJ_NAME: string;
   STARTFORM: string;
@@ -14,7 +14,7 @@ export interface EditorData {
   REF_SER: string;
 }
 
-/** Look-ups of the order editor's fields. */
+/** Looks records up for the order editor's fields. */
 @Injectable()
 export class EditorPophelpService {
   compData!: EditorData;
@@ -25,7 +25,8 @@ export class EditorPophelpService {
     return this.pophelpDataList.find((definition) => definition.fieldName.toLowerCase() === fieldName.toLowerCase());
   }
 
-  private questionOf(fieldName: string, typed: string, paramData: RowValues) {
+  /** Describes the look-up of a field. `paramData` are the values of its row. */
+  private lookupOf(fieldName: string, typed: string, paramData: RowValues) {
     const { OBJ_NAME, STARTFORM, EDITOR_ID, EDIT_FLAG, PK_VALUES } = this.compData;
     return {
       object: OBJ_NAME,
@@ -43,24 +44,27 @@ export class EditorPophelpService {
     };
   }
 
-  /** Lets the user choose a record for a field. Gives its key; null when he has left it. */
+  /** Lets the user choose a record for a field. Returns its key, or null if he closes the list. */
   async openSuggest(fieldName: string, value: string, title: string, paramData: RowValues): Promise<string | null> {
-    const question = this.questionOf(fieldName, '', paramData);
-    const answer = await openLookup({ ...question, title, chosen: value ? [value] : [] });
+    const lookup = this.lookupOf(fieldName, '', paramData);
+    const answer = await openLookup({ ...lookup, title, chosen: value ? [value] : [] });
     return answer?.keys[0] ?? null;
   }
 
-  /** Key of the record that a typed text means. The user is asked where several suit it; null when he has left that. */
+  /**
+   * Returns the key of the record that a typed text names. If several records match, the user chooses one. Null if he
+   * closes the list.
+   */
   async findTyped(fieldName: string, typed: string, title: string, paramData: RowValues): Promise<string | null> {
-    const question = this.questionOf(fieldName, typed, paramData);
-    const rows = await loadLookup(question);
-    const wanted = typed.trim().toLowerCase();
-    const exact = rows.find(({ id }) => keyOf(id).toLowerCase() === wanted);
-    const named = rows.filter(({ id }) => nameOf(id).toLowerCase() === wanted);
-    const found = exact ?? (named.length === 1 ? named[0] : rows.length === 1 ? rows[0] : undefined);
-    if (found) return keyOf(found.id);
+    const lookup = this.lookupOf(fieldName, typed, paramData);
+    const rows = await loadLookup(lookup);
+    const lowerText = typed.trim().toLowerCase();
+    const exact = rows.find(({ id }) => keyOf(id).toLowerCase() === lowerText);
+    const named = rows.filter(({ id }) => nameOf(id).toLowerCase() === lowerText);
+    const match = exact ?? (named.length === 1 ? named[0] : rows.length === 1 ? rows[0] : undefined);
+    if (match) return keyOf(match.id);
     // A text without a matching record goes to the suite as it is, which reports the error.
     if (!rows.length) return typed;
-    return (await openLookup({ ...question, title }))?.keys[0] ?? null;
+    return (await openLookup({ ...lookup, title }))?.keys[0] ?? null;
   }
 }

@@ -6,38 +6,39 @@ import { page } from '../../../core/page.ts';
 import { whileSaving } from '../../../core/server.ts';
 import { AlertDialogService } from '../../../kit/alert-dialog.ts';
 
-const parts = [
+/** Elements of an error, each with its name in the log. */
+const errorParts = [
   ['message', 'errorMsg'],
   ['trace', 'errorTrace'],
   ['description', 'errorDescr'],
 ] as const;
 
-/** Message, trace and description of an error, wherever they stand in the document. */
+/** Returns message, trace and description of an error in XML. They may stand anywhere in the document. */
 export function getErrorData(xml: string): [string, string, string] {
   const root = parseXml(xml);
-  return parts.map(([name, told]) => {
+  return errorParts.map(([name, nameInLog]) => {
     const text = root.getElementsByTagName(name)[0]?.firstChild?.nodeValue ?? '';
-    if (!text) writeLog(`error while getting ${told}>>`);
+    if (!text) writeLog(`error while getting ${nameInLog}>>`);
     return text;
   }) as [string, string, string];
 }
 
-/** Message, trace and description of an error in JSON. Each of them ends in a line break. */
+/** Returns message, trace and description of an error in JSON. Each of them ends in a line break. */
 export function getErrorOfJsonData(json: string): [string, string, string] {
   const { Errors } = JSON.parse(json) as { Errors?: { error?: Record<string, unknown> } };
-  return parts.map(([name, told]) => {
+  return errorParts.map(([name, nameInLog]) => {
     const text = Errors?.error?.[name];
-    if (text === undefined || text === null) writeLog(`error while getting ${told}>>`);
+    if (text === undefined || text === null) writeLog(`error while getting ${nameInLog}>>`);
     return text === undefined || text === null ? '' : `${String(text)}\n`;
   }) as [string, string, string];
 }
 
-/** The suite has refused a request of the editor. */
+/** The error when the suite refuses a request of the editor. */
 export class Refusal extends Error {
   constructor(
     readonly errors: readonly ServerError[],
-    /** True when the user has read the errors and decided not to go on. */
-    readonly isKnown = false,
+    /** True if the user has read the warnings and decided not to continue. */
+    readonly isDeclined = false,
   ) {
     super(errors.map(({ message, description }) => [message, description].filter(Boolean).join(' ')).join('\n'));
   }
@@ -45,7 +46,7 @@ export class Refusal extends Error {
 
 const blankError: ServerError = { id: '', type: 'X', message: '', description: '' };
 
-/** Errors that an answer reports; none when the request has failed in another way. */
+/** Returns the errors that an answer reports. Empty if the request has failed in another way. */
 function errorsOf(error: unknown): ServerError[] {
   const text = error instanceof SuiteFailure && error.reason === 'errors' ? (error.answer?.text ?? '') : '';
   if (!text) return [];
@@ -57,14 +58,14 @@ function errorsOf(error: unknown): ServerError[] {
   }
 }
 
-/** Sends the requests of the order editor, and keeps the errors that the suite has found in each row. */
+/** Sends the requests of the order editor, and holds the errors of each row. */
 @Injectable()
 export class EditorRequestService {
   private readonly confirmBox = inject(AlertDialogService);
   /** Errors by form and row: "2_3". */
   readonly allValidationResponse = signal<ReadonlyMap<string, readonly ServerError[]>>(new Map());
 
-  /** Sends a request. When only warnings have stopped it, it is sent once more if the user agrees. */
+  /** Sends a request. If it is refused only by warnings and the user agrees, it is sent again with "FORCESAVE". */
   async sendRequest(parameters: Record<string, string>): Promise<string> {
     try {
       return await this.ask(parameters);
@@ -78,9 +79,9 @@ export class EditorRequestService {
   private async ask(parameters: Record<string, string>): Promise<string> {
     let text: string;
     try {
-      const question = { servlet: 'RIAWizardHandlerServlet', method: 'POST', parameters, quiet: true } as const;
-      const send = (signal?: AbortSignal) => page.askSuite({ ...question, isRepeatable: true, signal });
-      // The page waits during the save, because a text that is typed meanwhile would not be in the saved order.
+      const request = { servlet: 'RIAWizardHandlerServlet', method: 'POST', parameters, quiet: true } as const;
+      const send = (signal?: AbortSignal) => page.askSuite({ ...request, isRepeatable: true, signal });
+      // `whileSaving` blocks the page, because a text that is typed during the save would not be in the saved order.
       text = await (parameters.ACTION === 'finish' ? whileSaving(send) : send());
     } catch (error) {
       const errors = errorsOf(error);
@@ -93,6 +94,7 @@ export class EditorRequestService {
     return text;
   }
 
+  /** Asks the user whether to save in spite of the warnings. */
   private async isForceSave(warning: Refusal): Promise<boolean> {
     const answers = this.confirmBox.confirm('Warning', warning.message).pipe(filter((answer) => answer !== ''));
     return (await firstValueFrom(answers, { defaultValue: 'NO' })) === 'YES';
@@ -101,7 +103,14 @@ export class EditorRequestService {
   addResponseToValidationMap(rowKey: string, errors: readonly ServerError[]): void {
     this.allValidationResponse.update((all) => new Map(all).set(rowKey, errors));
   }
-  /** Drops the errors of a row, and with them the marks of its fields. */
+  /** Removes the error of a changed field. The field is checked again when the user leaves its row. */
+  removeError(rowKey: string, name: string): void {
+    const errors = this.allValidationResponse().get(rowKey) ?? [];
+    const others = errors.filter(({ column }) => column !== name);
+    if (!others.length) this.removeResponseFromValidationMap(rowKey);
+    else if (others.length < errors.length) this.addResponseToValidationMap(rowKey, others);
+  }
+  /** Removes the errors of a row. Its fields are no longer marked. */
   removeResponseFromValidationMap(rowKey: string): void {
     if (!this.allValidationResponse().has(rowKey)) return;
     this.allValidationResponse.update((all) => new Map([...all].filter(([key]) => key !== rowKey)));

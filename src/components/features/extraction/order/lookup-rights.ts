@@ -1,5 +1,5 @@
-/** Edit flags for which a field's look-up is disabled: "V" view, "E" edit, "A" add. */
-const header: Record<string, string> = {
+/** Edit flags with which the look-up of a field is disabled: "V" view, "E" edit, "A" add. */
+const headerFlags: Record<string, string> = {
   cust_code: 'VE',
   order_type: 'VE',
   item_ser: 'VE',
@@ -14,7 +14,7 @@ const header: Record<string, string> = {
     ].map((name) => [name, 'VEA']),
   ),
 };
-const detail: Record<string, string> = {
+const detailFlags: Record<string, string> = {
   descr: 'VEA',
   ...Object.fromEntries(
     [
@@ -24,6 +24,9 @@ const detail: Record<string, string> = {
   ),
 };
 
-/** Whether a field's look-up is disabled. In view mode all are. */
+/**
+ * Whether the look-up of a field is disabled. Look-ups of fields that are not listed above are disabled only in view
+ * mode.
+ */
 export const isLookupDisabled = (formNo: number, name: string, editFlag: string): boolean =>
-  ((formNo === 1 ? header : detail)[name] ?? 'V').includes(editFlag);
+  ((formNo === 1 ? headerFlags : detailFlags)[name] ?? 'V').includes(editFlag);

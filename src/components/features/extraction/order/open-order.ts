@@ -19,6 +19,7 @@ import { EditorRequestService, Refusal } from './editor-request-service.ts';
 
 const noLayout: FormLayout = { fields: [], groupBoxes: [], keyFields: [] };
 
+/** Returns the key of a row: its form, "_" and its id in the form, "2_3". */
 export const rowKeyOf = ({ formNo, domId }: Pick<TransactionRow, 'formNo' | 'domId'>): string => `${formNo}_${domId}`;
 
 const unreadable = new Error('The answer of the server cannot be read. Please try again.');
@@ -38,8 +39,8 @@ export interface KeptOrder {
 }
 
 /**
- * The rows of an open order: a header (form 1) and its lines (form 2). The suite keeps the same rows under the editor's
- * id; requests go to it one after the other.
+ * The rows of an open order: a header (form 1) and its lines (form 2). While the editor is open, the suite holds the
+ * same rows under the editor's id. Its requests are sent one at a time, because each changes those rows.
  */
 @Injectable()
 export class OpenOrder {
@@ -50,11 +51,13 @@ export class OpenOrder {
   readonly lines = signal<readonly TransactionRow[]>([]);
   /** Saved lines that the user has deleted. */
   private removed: readonly TransactionRow[] = [];
+  /** Fields on which other values depend. */
   private itemChangeList: readonly ItemChangeField[] = [];
   private compData!: EditorData;
-  private last: Promise<unknown> = Promise.resolve();
-  /** Values that the suite has of each row, by its key. */
-  private readonly known = new Map<string, RowValues>();
+  /** The latest request. The next one waits for it. */
+  private lastRequest: Promise<unknown> = Promise.resolve();
+  /** Values of each row that the suite has, by the key of the row. */
+  private readonly serverValues = new Map<string, RowValues>();
 
   get isReadOnly(): boolean {
     return this.compData.EDIT_FLAG === 'V';
@@ -63,12 +66,12 @@ export class OpenOrder {
   async open(compData: EditorData): Promise<void> {
     this.compData = this.popHelp.compData = compData;
     const { OBJ_NAME, PK_VALUES, EDIT_FLAG } = compData;
-    const tell = (ACTION: string, FORM_NO = '') => this.requests.sendRequest({ ACTION, OBJ_NAME, FORM_NO });
+    const askAboutObject = (ACTION: string, FORM_NO = '') => this.requests.sendRequest({ ACTION, OBJ_NAME, FORM_NO });
     const [header, detail, lookups, itemChanges] = await Promise.all([
-      tell('OBJ_METADATA', '1'),
-      tell('OBJ_METADATA', '2'),
-      tell('OBJ_POPHELPINFO_ALL'),
-      tell('OBJ_ITEMCHANGE_DET'),
+      askAboutObject('OBJ_METADATA', '1'),
+      askAboutObject('OBJ_METADATA', '2'),
+      askAboutObject('OBJ_POPHELPINFO_ALL'),
+      askAboutObject('OBJ_ITEMCHANGE_DET'),
     ]);
     try {
       this.popHelp.pophelpDataList = readPophelpInfo(lookups);
@@ -77,59 +80,69 @@ export class OpenOrder {
       throw unreadable;
     }
     const layouts = [readFormLayout(header), readFormLayout(detail)] as const;
-    const first = readRows(await this.ask('FIRST_CALL', 1, { PKVLAUE: PK_VALUES && `${PK_VALUES}:` }));
+    const headerRows = readRows(await this.ask('FIRST_CALL', 1, { PKVLAUE: PK_VALUES && `${PK_VALUES}:` }));
     const lines = EDIT_FLAG === 'A' ? [] : readRows(await this.ask('GET_DETAIL_FORM_DATA', 2));
-    if (!first[0] || !layouts[0].fields.length) throw unreadable;
+    if (!headerRows[0] || !layouts[0].fields.length) throw unreadable;
     this.layouts.set(layouts);
-    this.header.set(first[0]);
+    this.header.set(headerRows[0]);
     this.lines.set(lines.filter(({ formNo }) => formNo === 2));
-    this.noteKnown([first[0], ...this.lines()]);
+    this.noteServerValues([headerRows[0], ...this.lines()]);
   }
-  private noteKnown(rows: readonly TransactionRow[]): void {
-    for (const row of rows) this.known.set(rowKeyOf(row), row.values);
+  private noteServerValues(rows: readonly TransactionRow[]): void {
+    for (const row of rows) this.serverValues.set(rowKeyOf(row), row.values);
   }
 
-  private ask(ACTION: string, formNo: number, rest: Record<string, string> = {}): Promise<string> {
+  private ask(ACTION: string, formNo: number, parameters: Record<string, string> = {}): Promise<string> {
     const { OBJ_NAME, EDITOR_ID, EDIT_FLAG } = this.compData;
-    return this.requests.sendRequest({ ACTION, OBJ_NAME, EDITOR_ID, EDIT_FLAG, FORM_NO: String(formNo), ...rest });
+    return this.requests.sendRequest({
+      ACTION,
+      OBJ_NAME,
+      EDITOR_ID,
+      EDIT_FLAG,
+      FORM_NO: String(formNo),
+      ...parameters,
+    });
   }
 
-  /** Sends a request when the earlier ones are answered. A server that no longer has the order gets it anew. */
-  private askInTurn(action: string, formNo: number, tell: () => Record<string, string>): Promise<string> {
-    const run = async () => {
+  /**
+   * Sends a request after the earlier ones are answered. `getParameters` is called only then, so that the values are
+   * the latest ones. If the suite no longer has the order, it gets the whole order first.
+   */
+  private askInTurn(action: string, formNo: number, getParameters: () => Record<string, string>): Promise<string> {
+    const send = async () => {
       try {
-        return await this.ask(action, formNo, tell());
+        return await this.ask(action, formNo, getParameters());
       } catch (error) {
         if (!(error instanceof Refusal) || error.errors[0]?.id !== 'EDITOR' || this.isReadOnly) throw error;
-        await this.tellAnew();
-        return this.ask(action, formNo, tell());
+        await this.sendWholeOrder();
+        return this.ask(action, formNo, getParameters());
       }
     };
-    const answer = this.last.then(run, run);
-    this.last = answer;
+    const answer = this.lastRequest.then(send, send);
+    this.lastRequest = answer;
     return answer;
   }
 
-  private async tellAnew(): Promise<void> {
+  private async sendWholeOrder(): Promise<void> {
     const rows = [this.header()!, ...this.lines(), ...this.removed];
     const ALL_FORM_XML = writeTransaction({ editFlag: this.compData.EDIT_FLAG, rows });
-    this.noteKnown(rows);
+    this.noteServerValues(rows);
     await this.ask('CREATE_WIZARD_BEAN', 1, { ALL_FORM_XML, NO_OF_FORMS: this.compData.NO_OF_FORMS });
   }
 
-  /** The rows that the device has to keep. */
+  /** The rows as the device keeps them until the order is saved. */
   get work(): KeptOrder {
     return { header: this.header()!, lines: this.lines(), removed: this.removed };
   }
   /**
-   * Goes on with an order that was entered earlier. The suite gets it anew only when it no longer has it. It may have
-   * saved the order, and then saves no second one.
+   * Continues with an order that was entered earlier. The whole order is sent again only if the suite no longer has it.
+   * If the suite has saved the order already, it does not save a second one.
    */
   async resume({ header, lines, removed }: KeptOrder): Promise<void> {
     this.header.set(header);
     this.lines.set(lines);
     this.removed = removed;
-    this.known.clear();
+    this.serverValues.clear();
     await this.onItemChange(header, 'itm_defaultedit');
   }
 
@@ -146,86 +159,97 @@ export class OpenOrder {
     this.update((one) => (rowKeyOf(one) === key ? { ...one, values: { ...one.values, ...values } } : one));
   }
 
-  /** Takes the rows of the suite's answer. Values that were entered and not sent yet stay. */
-  private take(text: string, sent: readonly TransactionRow[]): void {
-    const told = new Map(readRows(text).map((row) => [rowKeyOf(row), row]));
-    const before = new Map(sent.map((row) => [rowKeyOf(row), row.values]));
+  /** Shows the rows of an answer. Values that the user has entered since the request was sent stay. */
+  private applyAnswer(text: string, sent: readonly TransactionRow[]): void {
+    const answeredRows = new Map(readRows(text).map((row) => [rowKeyOf(row), row]));
+    const sentValues = new Map(sent.map((row) => [rowKeyOf(row), row.values]));
     this.update((row) => {
       const key = rowKeyOf(row);
-      const [answered, known] = [told.get(key), this.known.get(key) ?? before.get(key) ?? {}];
-      if (!answered) return row;
-      this.known.set(key, answered.values);
-      const typed = Object.entries(row.values).filter(([name, value]) => known[name] !== value);
-      return { ...row, ...answered, values: { ...answered.values, ...Object.fromEntries(typed) } };
+      const answeredRow = answeredRows.get(key);
+      if (!answeredRow) return row;
+      const earlierValues = this.serverValues.get(key) ?? sentValues.get(key) ?? {};
+      this.serverValues.set(key, answeredRow.values);
+      const enteredValues = Object.entries(row.values).filter(([name, value]) => earlierValues[name] !== value);
+      return { ...row, ...answeredRow, values: { ...answeredRow.values, ...Object.fromEntries(enteredValues) } };
     });
   }
 
-  private async askAboutRows(
+  /** Sends rows for an action, and shows the rows of the answer. */
+  private async sendRows(
     action: string,
     rows: () => readonly TransactionRow[],
-    rest: Record<string, string> = {},
+    parameters: Record<string, string> = {},
   ): Promise<void> {
     let sent: TransactionRow[] = [];
     const text = await this.askInTurn(action, rows()[0]!.formNo, () => {
-      // The answer may change the other form, too.
+      // The answer may change rows of both forms.
       sent = [this.header()!, ...this.lines()];
-      this.noteKnown(rows());
-      return { ...rest, DETAIL_XML: writeTransaction({ editFlag: this.compData.EDIT_FLAG, rows: [...rows()] }) };
+      this.noteServerValues(rows());
+      return { ...parameters, DETAIL_XML: writeTransaction({ editFlag: this.compData.EDIT_FLAG, rows: [...rows()] }) };
     });
-    this.take(text, sent);
+    this.applyAnswer(text, sent);
   }
 
-  hasItemChange(formNo: number, name: string): boolean {
-    return this.itemChangeList.some((field) => Number(field.formNo) === formNo && field.fieldName === name);
+  /** Works out the values that depend on a field: first by the script on the device, then by the suite. */
+  async changeItem({ formNo, domId }: TransactionRow, name: string): Promise<void> {
+    const row = this.rowsOf(formNo).find((one) => one.domId === domId);
+    const value = row?.values[name];
+    const hasDependents = this.itemChangeList.some(
+      (field) => Number(field.formNo) === formNo && field.fieldName === name,
+    );
+    if (!row || value === undefined || !hasDependents) return;
+    await this.changeLocally(row, name, value);
+    await this.onItemChange(row, name);
   }
 
   /**
-   * Runs the object's own script on the device after a change. Values for columns that the row does not have go to the
-   * header.
+   * Runs the object's own script on the device after a change. Values for columns that the row does not have are set in
+   * the header.
    */
-  async changeLocally({ formNo, domId, values }: TransactionRow, field: string, value: string): Promise<void> {
+  private async changeLocally({ formNo, domId, values }: TransactionRow, field: string, value: string): Promise<void> {
     if (!('runLocalItemChange' in window)) return;
     const objName = this.compData.OBJ_NAME;
     const changed = await page.runLocalItemChange({ objName, formNo, domId, field, value, values });
-    const own = Object.entries(changed).filter(([name]) => name in values);
-    const others = Object.entries(changed).filter(([name]) => !(name in values));
-    if (own.length) this.setValues({ formNo, domId } as TransactionRow, Object.fromEntries(own));
-    if (others.length) this.setValues(this.header()!, Object.fromEntries(others));
+    const rowValues = Object.entries(changed).filter(([name]) => name in values);
+    const headerValues = Object.entries(changed).filter(([name]) => !(name in values));
+    if (rowValues.length) this.setValues({ formNo, domId } as TransactionRow, Object.fromEntries(rowValues));
+    if (headerValues.length) this.setValues(this.header()!, Object.fromEntries(headerValues));
   }
 
-  /** Has the suite work out the values that depend on a field. */
+  /** Asks the suite for the values that depend on a field. */
   onItemChange({ formNo, domId }: TransactionRow, field: string): Promise<void> {
-    const about = { FIELD_NAME: field, DOM_ID: String(domId) };
-    return this.askAboutRows('ITEM_CHANGE', () => this.rowsOf(formNo), about);
+    const parameters = { FIELD_NAME: field, DOM_ID: String(domId) };
+    return this.sendRows('ITEM_CHANGE', () => this.rowsOf(formNo), parameters);
   }
 
-  /** Has rows of one form checked, and keeps the errors of each. True when there are none. */
+  /** Asks the suite to check rows of one form, and stores the errors of each. Returns true if there are none. */
   async validate(rows: readonly TransactionRow[]): Promise<boolean> {
     if (!rows.length) return true;
     const keys = new Set(rows.map(rowKeyOf));
-    const current = () => this.rowsOf(rows[0]!.formNo).filter((row) => keys.has(rowKeyOf(row)));
+    const currentRows = () => this.rowsOf(rows[0]!.formNo).filter((row) => keys.has(rowKeyOf(row)));
     try {
-      await this.askAboutRows('VALIDATE', current);
-      this.keepErrors(rows, []);
+      await this.sendRows('VALIDATE', currentRows);
+      this.storeErrors(rows, []);
       return true;
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
-      this.keepErrors(rows, error.errors);
+      this.storeErrors(rows, error.errors);
       return false;
     }
   }
 
-  private keepErrors(rows: readonly TransactionRow[], errors: readonly ServerError[]): void {
+  private storeErrors(rows: readonly TransactionRow[], errors: readonly ServerError[]): void {
     for (const row of rows) {
-      const own = errors.filter(({ domId }) => (domId === undefined ? row === rows[0] : domId === row.domId));
-      if (own.length) this.requests.addResponseToValidationMap(rowKeyOf(row), own);
+      const rowErrors = errors.filter(({ domId }) => (domId === undefined ? row === rows[0] : domId === row.domId));
+      if (rowErrors.length) this.requests.addResponseToValidationMap(rowKeyOf(row), rowErrors);
       else this.requests.removeResponseFromValidationMap(rowKeyOf(row));
     }
   }
 
+  /** Loads a new line with its default values. */
   private async loadBlankRow(): Promise<TransactionRow> {
-    const next = Math.max(0, ...[...this.lines(), ...this.removed].map(({ domId }) => domId)) + 1;
-    const [row] = readRows(await this.askInTurn('BLANK_DOM_FOR_ADD', 2, () => ({ LAST_DOM_ID: String(next) })));
+    const nextDomId = Math.max(0, ...[...this.lines(), ...this.removed].map(({ domId }) => domId)) + 1;
+    const [row] = readRows(await this.askInTurn('BLANK_DOM_FOR_ADD', 2, () => ({ LAST_DOM_ID: String(nextDomId) })));
     if (!row) throw unreadable;
     return row;
   }
@@ -236,12 +260,12 @@ export class OpenOrder {
     return row;
   }
 
-  /** Removes rows from the order once the suite has accepted that. */
+  /** Removes lines from the order after the suite has accepted it. */
   async removeRows(rows: readonly TransactionRow[]): Promise<void> {
     if (!rows.length) return;
     const state = { selected: 'N', status: 'N', pkNames: [] };
     const deleted = rows.map((row) => ({ ...row, state: { ...state, ...row.state, updateFlag: 'D' } }));
-    await this.askAboutRows('DESELECT', () => deleted);
+    await this.sendRows('DESELECT', () => deleted);
     const keys = new Set(rows.map(rowKeyOf));
     this.lines.update((all) => all.filter((row) => !keys.has(rowKeyOf(row))));
     this.removed = [...this.removed, ...deleted];
@@ -251,9 +275,9 @@ export class OpenOrder {
   /** Replaces all lines. Values for columns that a line does not have are left out. */
   async replaceLines(values: readonly RowValues[]): Promise<void> {
     const blank = await this.loadBlankRow();
-    const rows = values.map((told, index) => {
-      const known = Object.entries(told).filter(([name]) => name in blank.values);
-      return { ...blank, domId: blank.domId + index, values: { ...blank.values, ...Object.fromEntries(known) } };
+    const rows = values.map((line, index) => {
+      const lineValues = Object.entries(line).filter(([name]) => name in blank.values);
+      return { ...blank, domId: blank.domId + index, values: { ...blank.values, ...Object.fromEntries(lineValues) } };
     });
     await this.removeRows(this.lines());
     this.lines.set(rows);
@@ -261,7 +285,7 @@ export class OpenOrder {
     await this.validate(this.lines());
   }
 
-  /** Saves the order, and gives its key. */
+  /** Saves the order, and returns its key. */
   async finish(): Promise<string> {
     const text = await this.askInTurn('finish', this.lines().length ? 2 : 1, () =>
       Object.fromEntries(

@@ -1,8 +1,17 @@
-import { ChangeDetectionStrategy, Component, computed, input, linkedSignal, output } from '@angular/core';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  Directive,
+  inject,
+  input,
+  linkedSignal,
+  output,
+} from '@angular/core';
 import { DateAdapter } from '@angular/material/core';
 import { MatDatepickerModule, type MatDatepickerInputEvent } from '@angular/material/datepicker';
 import { mdiCalendar, mdiMagnify } from '@mdi/js';
-import { formatDate, parseDate } from '../../../../base/index.ts';
+import { formatDate, parseDate, plainNumber } from '../../../../base/index.ts';
 import type { FormField } from '../../../../contract/index.ts';
 import { dayFirstDates } from '../../../core/date-adapter.ts';
 import { IconComponent } from '../../../core/icon.ts';
@@ -18,10 +27,26 @@ function readDate(text: string): Date | null {
   }
 }
 
-/** One field of an order, as its layout tells. A field that the user may not change is plain text. */
+/** The attributes that all kinds of inputs of an order's field have in common. */
+@Directive({
+  selector: '[qvOrderEntry]',
+  host: {
+    class: 'qv-field',
+    '[class.errorField]': 'field.fault()',
+    '[id]': 'field.fieldId()',
+    '[attr.data-key-field]': 'field.keyField()',
+    '[attr.aria-label]': 'field.label()',
+    '[attr.aria-invalid]': 'field.fault() ? true : null',
+  },
+})
+export class OrderEntryDirective {
+  protected readonly field = inject(OrderFieldComponent);
+}
+
+/** A field of an order, drawn by its type in the layout. A read-only field is plain text. */
 @Component({
   selector: 'qv-order-field',
-  imports: [IconComponent, MatDatepickerModule],
+  imports: [IconComponent, MatDatepickerModule, OrderEntryDirective],
   providers: [dayFirstDates, { provide: DateAdapter, useClass: EditorDateAdapter }],
   changeDetection: ChangeDetectionStrategy.OnPush,
   styles: `
@@ -49,20 +74,11 @@ function readDate(text: string): Date | null {
   `,
   template: `
     @if (isReadOnly()) {
-      <output [id]="fieldId()" [attr.aria-label]="label()">{{ shown() }}</output>
+      <output [id]="fieldId()" [attr.aria-label]="label()">{{ shownText() }}</output>
     } @else {
       <span class="qv-order-entry">
         @if (field().options; as options) {
-          <select
-            #choice
-            class="qv-field"
-            [class.errorField]="fault()"
-            [id]="fieldId()"
-            [attr.data-key-field]="keyField()"
-            [attr.aria-label]="label()"
-            [attr.aria-invalid]="fault() ? true : null"
-            (change)="entered.emit(choice.value)"
-          >
+          <select #choice qvOrderEntry (change)="entered.emit(choice.value)">
             @if (!options.has(value())) {
               <option [value]="value()" selected>{{ value() }}</option>
             }
@@ -71,17 +87,7 @@ function readDate(text: string): Date | null {
             }
           </select>
         } @else if (field().editStyle === 'date') {
-          <input
-            class="qv-field"
-            [class.errorField]="fault()"
-            [id]="fieldId()"
-            [attr.data-key-field]="keyField()"
-            [attr.aria-label]="label()"
-            [attr.aria-invalid]="fault() ? true : null"
-            [matDatepicker]="picker"
-            [value]="date()"
-            (dateChange)="takeDate($event)"
-          />
+          <input qvOrderEntry [matDatepicker]="picker" [value]="date()" (dateChange)="enterDate($event)" />
           <button
             type="button"
             class="qv-icon-button"
@@ -94,13 +100,8 @@ function readDate(text: string): Date | null {
         } @else if (field().editStyle === 'textarea') {
           <textarea
             #area
-            class="qv-field"
+            qvOrderEntry
             rows="2"
-            [class.errorField]="fault()"
-            [id]="fieldId()"
-            [attr.data-key-field]="keyField()"
-            [attr.aria-label]="label()"
-            [attr.aria-invalid]="fault() ? true : null"
             [value]="value()"
             (input)="typed.emit(area.value)"
             (change)="entered.emit(area.value)"
@@ -108,17 +109,12 @@ function readDate(text: string): Date | null {
         } @else {
           <input
             #box
-            class="qv-field"
+            qvOrderEntry
             autocomplete="off"
-            [class.errorField]="fault()"
-            [id]="fieldId()"
-            [attr.data-key-field]="keyField()"
             [attr.inputmode]="isNumber() ? 'decimal' : null"
-            [attr.aria-label]="label()"
-            [attr.aria-invalid]="fault() ? true : null"
             [value]="value()"
             (input)="typed.emit(box.value)"
-            (change)="entered.emit(box.value)"
+            (change)="enterText(box.value)"
           />
         }
         @if (hasLookup()) {
@@ -144,26 +140,29 @@ export class OrderFieldComponent {
   readonly value = input('');
   readonly label = input('');
   readonly fault = input('');
-  /** Name of the field in a learnt rule. Null on lines, where no label stands before a value. */
+  /** Name of the field in learnt rules. Null on lines, because their values have no labels in the document. */
   readonly keyField = input<string | null>(null);
   readonly hasLookup = input(false);
   readonly isReadOnly = input(false);
-  /** `typed` reports each change while the user types, `entered` the value with which he leaves the field. */
+  /** `typed` emits each change while the user types, `entered` the value when he leaves the field. */
   readonly typed = output<string>();
   readonly entered = output<string>();
   readonly lookup = output<void>();
 
   protected readonly icons = { calendar: mdiCalendar, lookup: mdiMagnify };
   protected readonly calendarHeader = CalendarHeaderComponent;
-  protected readonly shown = computed(() => this.field().options?.get(this.value()) ?? this.value());
+  protected readonly shownText = computed(() => this.field().options?.get(this.value()) ?? this.value());
   protected readonly isNumber = computed(() => ['number', 'decimal'].includes(this.field().dataType));
-  /** The date in the field. A text that is no date leaves the earlier date, so that the text stays in the field. */
+  /** The date in the field. An invalid text does not change it, because a change would overwrite the text. */
   protected readonly date = linkedSignal<string, Date | null>({
     source: this.value,
     computation: (text, before) => (text ? (readDate(text) ?? before?.value ?? null) : null),
   });
 
-  protected takeDate({ value, targetElement }: MatDatepickerInputEvent<Date>): void {
+  protected enterText(text: string): void {
+    this.entered.emit(this.isNumber() ? plainNumber(text, this.field().precision) : text);
+  }
+  protected enterDate({ value, targetElement }: MatDatepickerInputEvent<Date>): void {
     this.entered.emit(value ? formatDate(value, applDateFormat()) : (targetElement as HTMLInputElement).value.trim());
   }
 }

@@ -13,21 +13,21 @@ import { ExtractTemplateEditorComponent } from './extract-template-editor.ts';
 import { isLookupDisabled } from './lookup-rights.ts';
 
 let suite: TestSuite;
-let kept: unknown = null;
+let storedWork: unknown = null;
 const runLocalItemChange = vi.fn(async (): Promise<RowValues> => ({}));
 beforeEach(() => {
   suite = startSuite();
   suite.signIn('MAYA');
   localStorage.clear();
   replacePlainAlert(() => {});
-  kept = null;
+  storedWork = null;
   runLocalItemChange.mockReset().mockResolvedValue({});
   exportToWindow({
     ...pageFunctions,
     runLocalItemChange,
-    findWork: async () => kept,
-    keepWork: async (_: string, work: unknown) => void (kept = work),
-    dropWork: async () => void (kept = null),
+    findWork: async () => storedWork,
+    keepWork: async (_: string, work: unknown) => void (storedWork = work),
+    dropWork: async () => void (storedWork = null),
   });
 });
 afterEach(() => suite.stop());
@@ -43,6 +43,8 @@ async function open(EDIT_FLAG: string, PK_VALUES = '', EDITOR_ID = 'editor'): Pr
   Object.assign(element.style, { width: '1200px', height: '800px' });
   return () => selected.mock.calls.map(([event]) => event as unknown);
 }
+/** An editor that ends later leaves its work on the device. */
+const endSession = () => VeltoGlobal.getInstance().setSignedIn(false);
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
 const field = (name: string) => page.getByRole('textbox', { name, exact: true });
 async function fillFrom(title: string): Promise<void> {
@@ -56,14 +58,16 @@ const orders = () => recordsOf(suite.company, 'document_order').map((rows) => ro
 test('an order is filled from its document, corrected and saved with it', async () => {
   const events = await open('A');
   await fillFrom('Dockside Kitchen orders');
-  await expect.element(page.getByText('Item is not known.')).toBeVisible();
+  await expect.element(page.getByText('Item is not known.', { exact: true })).toBeVisible();
   await expect.element(page.getByText('Dockside Kitchen', { exact: true })).toBeVisible();
   await press('Save');
-  await expect.element(page.getByText("Customer's order must be filled.")).toBeVisible();
+  await expect.element(page.getByText("Customer's order must be filled.", { exact: true })).toBeVisible();
   await field("Customer's order").fill('PO-19');
   // A typed name counts where one record suits it.
   await field('Item, line 2').fill('red lentils');
+  await field('Quantity, line 1').fill('2,5');
   await field('Quantity, line 2').fill('3');
+  await expect.element(field('Quantity, line 1')).toHaveValue('2.5');
   await expect.element(field('Item, line 2')).toHaveValue('I2002');
   await press('Delete line 3');
   await expect.element(field('Item, line 3')).not.toBeInTheDocument();
@@ -72,13 +76,13 @@ test('an order is filled from its document, corrected and saved with it', async 
   const [head, ...lines] = orders().at(-1)!;
   expect(head).toMatchObject({ cust_code: 'C1004', cust_pord: 'PO-19' });
   expect(lines.map(({ item_code, totqty }) => [item_code, totqty])).toEqual([
-    ['I2007', '4'],
+    ['I2007', '2.5'],
     ['I2002', '3'],
   ]);
   expect(listDocuments(suite.company, 'document_order', 'DO-1002').map(({ entry }) => entry.name)).toEqual([
     'Dockside PO-19.pdf',
   ]);
-  expect(kept).toBeNull();
+  expect(storedWork).toBeNull();
 });
 
 test('lines of a document take the place of others only when the user wants it', async () => {
@@ -117,6 +121,25 @@ test('a warning is passed once, after a question, and a lost server hears the wh
   expect(orders()[0]![1]!.totqty).toBe('90000');
 });
 
+test('a wrong line says what is wrong with it until it is corrected, and is never saved', async () => {
+  const events = await open('E', 'DO-1001');
+  const alerts = () => [...document.querySelectorAll('[role=alert]')].map((one) => one.textContent!.trim());
+  await field('Item, line 1').fill('');
+  await field('Quantity, line 2').click();
+  await expect.poll(alerts).toEqual(['Item must be filled.', 'Line 1: Item must be filled.']);
+  // The description belonged to the earlier item.
+  await expect.element(page.getByLabelText('Description, line 1')).toHaveTextContent('');
+  await press('Save');
+  await expect
+    .poll(alerts)
+    .toEqual(['Item must be filled.', expect.stringMatching(/not saved yet. Line 1: Item must/)]);
+  expect(suite.requests.filter(({ body }) => body.includes('ACTION=finish'))).toEqual([]);
+  await field('Item, line 1').fill('I2005');
+  await expect.poll(alerts).toEqual([]);
+  await press('Save');
+  await expect.poll(events).toEqual([{ id: 'saved', value: 'DO-1001' }, { id: 'close' }]);
+});
+
 test('an item change of the device writes to the line, and to the header what a line does not have', async () => {
   await open('E', 'DO-1001');
   runLocalItemChange.mockResolvedValue({ cust_item__ref: 'X1', user_remarks: 'Fragile' });
@@ -130,7 +153,8 @@ test('an item change of the device writes to the line, and to the header what a 
 test('an order that was begun before the app was closed goes on', async () => {
   await open('A');
   await field('Remarks').fill('Ring twice');
-  await expect.poll(() => kept).not.toBeNull();
+  await expect.poll(() => storedWork).not.toBeNull();
+  endSession();
   await open('A', '', 'another');
   await press('YES');
   await expect.element(field('Remarks')).toHaveValue('Ring twice');
@@ -140,13 +164,14 @@ test('an order whose saving was not answered is saved once, also after the app w
   await open('A');
   await fillFrom('Albion Stores orders again');
   await expect.element(field('Quantity, line 3')).toHaveValue('10');
-  await expect.poll(() => kept).not.toBeNull();
+  await expect.poll(() => storedWork).not.toBeNull();
   const before = orders().length;
   suite.try('half', { match: 'finish', times: 2 });
   await press('Save');
   await expect.element(page.getByText(/cannot be read/)).toBeVisible();
   await press('Save');
   await expect.poll(() => suite.requests.filter(({ body }) => body.includes('ACTION=finish')).length).toBe(2);
+  endSession();
   const events = await open('A', '', 'another');
   await press('YES');
   await press('Save');
@@ -158,12 +183,10 @@ test('what was kept stays when the order cannot be opened', async () => {
   suite.network = false;
   await open('A');
   await expect.element(page.getByRole('button', { name: 'Try again' })).toBeVisible();
-  const work = (kept = { editorId: 'editor' });
-  const signedIn = vi.spyOn(VeltoGlobal.getInstance(), 'isSignedIn').mockReturnValue(true);
+  const work = (storedWork = { editorId: 'editor' });
   // The next editor replaces this one.
   await open('V', 'DO-1001');
-  signedIn.mockRestore();
-  expect(kept).toBe(work);
+  expect(storedWork).toBe(work);
 });
 
 test('nothing can be changed in view mode, nor without an answer of the server', async () => {

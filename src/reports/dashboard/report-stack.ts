@@ -1,21 +1,23 @@
 import { h, keepFingersOff, Panel } from '../../kit/index.ts';
 import { GraphComponent, type ReportSettings, type ReportStart } from './graph-component.ts';
 
-export interface WaySettings extends Pick<ReportSettings, 'setTitle' | 'asksAtOnce'> {
-  /** Called when another report shows. */
-  moved(): void;
+export interface StackSettings extends Pick<ReportSettings, 'setTitle' | 'asksAtOnce'> {
+  /** Called when another report of the stack shows. */
+  onReportChange(): void;
 }
 
-/** A report, and the reports that the user has opened from it. Each stays as he has left it. */
-export class ReportWay extends Panel {
+/**
+ * A report, and the reports that the user has opened from it. Only the last one shows; the others stay as they were.
+ */
+export class ReportStack extends Panel {
   private readonly names = new Map<string, string>();
   /** The scroll positions and pressed elements of the hidden reports. */
-  private readonly places: [top: number, pressed: Element | null][] = [];
+  private readonly hiddenStates: [top: number, pressed: Element | null][] = [];
 
   constructor(
     report: string,
     linked: Record<string, string> | undefined,
-    private readonly settings: WaySettings,
+    private readonly settings: StackSettings,
   ) {
     super(h('div'));
     this.open(report, { linked }, settings);
@@ -37,21 +39,21 @@ export class ReportWay extends Panel {
     return this.children.length > 1;
   }
 
-  private open(report: string, start: ReportStart, settings: Omit<ReportSettings, 'names' | 'follow'>): void {
-    const follow = (next: string, from: ReportStart) => this.goTo(next, from);
-    this.add(new GraphComponent(report, start, { ...settings, names: this.names, follow }));
+  private open(report: string, start: ReportStart, settings: Omit<ReportSettings, 'names' | 'openReport'>): void {
+    const openReport = (next: string, from: ReportStart) => this.openNext(next, from);
+    this.add(new GraphComponent(report, start, { ...settings, names: this.names, openReport }));
   }
 
-  private goTo(report: string, start: ReportStart): void {
+  private openNext(report: string, start: ReportStart): void {
     const { shown, scroller } = this;
-    this.places.push([scroller?.scrollTop ?? 0, document.activeElement]);
+    this.hiddenStates.push([scroller?.scrollTop ?? 0, document.activeElement]);
     shown.element.hidden = true;
     const { setTitle } = this.settings;
     this.open(report, start, { setTitle, goBack: () => this.gotoPrevReport() });
     // The new report is still empty. With this height it can scroll to the top, even below other reports.
     this.element.style.minHeight = `${scroller?.clientHeight ?? 0}px`;
     this.element.scrollIntoView();
-    this.arrive();
+    this.announceReport();
   }
 
   gotoPrevReport(): void {
@@ -60,15 +62,15 @@ export class ReportWay extends Panel {
     shown.element.hidden = false;
     if (!this.canGoBack) this.element.style.minHeight = '';
     shown.drawHead();
-    const [top, pressed] = this.places.pop() ?? [0, null];
+    const [top, pressed] = this.hiddenStates.pop() ?? [0, null];
     scroller?.scrollTo(0, top);
     (pressed as HTMLElement | null)?.focus({ preventScroll: true });
-    this.arrive();
+    this.announceReport();
   }
 
-  private arrive(): void {
+  private announceReport(): void {
     // The second tap of a double tap must not hit the new report.
     keepFingersOff([this.element]);
-    this.settings.moved();
+    this.settings.onReportChange();
   }
 }

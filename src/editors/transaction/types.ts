@@ -1,12 +1,12 @@
 import type { FinishAnswer, MenuEntry, TransactionRow } from '../../contract/index.ts';
 import type { MVeltoOffline } from '../../offline/index.ts';
 
-/** Where the user is in the transaction. */
-export interface Place {
+/** One of the open pages of a transaction: the list of a form, or one of its rows. */
+export interface OpenPage {
   formNo: number;
-  /** Row whose page is open; 0 where the form's list shows. */
+  /** Number of the row whose page is open; 0 for the form's list. */
   domId: number;
-  /** For a sub-form, the row above and the key by which its rows are found. */
+  /** For a sub-form, the row that it belongs to, and the key by which the sub-form's rows are found. */
   above?: { row: TransactionRow; key: string };
   /** Earlier states of the row: from when its page opened, and from each time a sub-form was opened. */
   earlier: TransactionRow[];
@@ -15,56 +15,57 @@ export interface Place {
   isSelection?: boolean;
 }
 
+/** Events of an open transaction. */
 export interface TransactionNews {
   /** Another page is at hand, or the rows of its form were replaced: it is drawn anew. */
-  page: Place;
+  page: OpenPage;
   /** Fields, by id, that got another value than the user has typed: their inputs refresh. */
   fields: string[];
-  /** Faults have come or gone. */
+  /** The messages of all faults, by field id, after one was added or removed. */
   faults: ReadonlyMap<string, string>;
-  /** A row was chosen in its list, or is only offered again. */
+  /** A row that was chosen in its list, or given up again. */
   selection: TransactionRow;
-  /** A step waits for the activity of that name; null when it goes on. */
+  /** Name of the activity that a step waits for; null when the step goes on. */
   pending: string | null;
   /**
    * Scanned rows that wait for the server: their number, the obstacle that holds them up, and a row that was refused.
    */
   scans: { count: number; obstacle: string; refused?: { text: string; reason: string } };
-  /** A process has begun to run on the server, or has ended. */
+  /** Whether a process runs on the server, after it has begun or ended. */
   running: boolean;
-  /** The editor with this id closes: its answers are not waited for any more. */
+  /** Id of the editor, which closes now. */
   end: string;
 }
 
-/** "A" add, "E" edit, "V" view. */
+/** A add, E edit, V view. */
 export type EditorMode = 'A' | 'E' | 'V';
 
-/** Where an editor begins. */
+/** The transaction that an editor opens: a new one, a saved record, or one that waits on the device. */
 export interface EditorStart {
   entry: MenuEntry;
   mode: EditorMode;
   /** The record's key, its values joined by ":"; empty for a new one. */
   key?: string;
-  /** Goes on with a transaction that waits on the device. */
-  kept?: MVeltoOffline;
+  /** The transaction that waits on the device, to be continued. */
+  waiting?: MVeltoOffline;
   editorId?: string;
   /** Values that the first form begins with, by column. */
   presets?: Record<string, string>;
-  /** Id of the link that has led here. */
-  cameBy?: string;
+  /** Id of the link by which the user has come. */
+  sourceLinkId?: string;
   /** XML from outside the app that names the form which a wizard begins with. */
   wizardParameters?: string;
 }
 
 /** The result of a finished transaction. */
 export interface Finished extends FinishAnswer {
-  /** It waits on the device for the server; `tranId` is empty then. */
+  /** Whether the transaction waits on the device; `tranId` is empty then. */
   isWaiting: boolean;
-  /** The server has worked out more of it than the device knows. */
+  /** Whether the saved transaction has values of the server that the device does not have. */
   isPartial?: boolean;
 }
 
-/** A transaction that was saved, and what there is to show of it. */
+/** A saved transaction with the texts of its summary. */
 export interface SavedTransaction extends Finished {
   /** Summary as markup from outside; empty when there is none. */
   html: string;

@@ -7,19 +7,19 @@ import {
   navigateToEditor,
   objTypeOf,
   performOfflineDelete,
-  readKeptForms,
-  type KeptTransaction,
+  readWaitingForms,
+  type WaitingTransaction,
 } from '../../offline/index.ts';
 import { deviceValue } from '../../storage/index.ts';
 import { Resources } from '../../styles/index.ts';
 import { compileRowTitle } from '../../widgets/index.ts';
 
-/** Values by column, of all forms; where several rows have a column, the first row's value counts. */
-async function readValues(kept: KeptTransaction): Promise<RowValues> {
-  const { rows } = readTransaction(joinForms(await readKeptForms(kept)));
+/** Reads a transaction's values by column, from all its forms. If several rows have a column, the first one counts. */
+async function readValues(transaction: WaitingTransaction): Promise<RowValues> {
+  const { rows } = readTransaction(joinForms(await readWaitingForms(transaction)));
   const entries = rows.reverse().flatMap(({ values }) => Object.entries(values));
-  // Surveys write their values in a form of their own.
-  const isSurvey = objTypeOf(kept) === 'S';
+  // Surveys encode their values.
+  const isSurvey = objTypeOf(transaction) === 'S';
   return Object.fromEntries(entries.map(([name, value]) => [name, isSurvey ? decodeAnswer(value) : value]));
 }
 
@@ -30,24 +30,26 @@ function visitLines(values: RowValues): string[] {
   return activity_descr ? [`${event_date}-${activity_descr}`, locality_descr ?? ''] : [];
 }
 
-/** Goes on with a waiting transaction in its editor. */
-export async function openKept(kept: KeptTransaction): Promise<void> {
+/** Opens a waiting transaction in its editor. */
+export async function openWaiting(transaction: WaitingTransaction): Promise<void> {
   const box = VeltoAlertBox.getInstance();
   if (VeltoGlobal.getInstance().isSyncRunning())
     return box.showAlert('Sync in progress, transaction can not be edited.');
-  await navigateToEditor(kept, userMenu.find(kept.objName)?.title).catch((error) => box.showAlert(messageOf(error)));
+  await navigateToEditor(transaction, userMenu.find(transaction.objName)?.title).catch((error) =>
+    box.showAlert(messageOf(error)),
+  );
 }
 
-/** A waiting transaction with its description and, if the server has refused it, the reason. */
-export class KeptRow extends Widget {
+/** Row of a waiting transaction: its description and, if the server has refused it, the reason. */
+export class WaitingRow extends Widget {
   private readonly icon = h('span', { class: 'noImgclass imgFeedIcon', 'aria-hidden': true });
-  /** Has the height of two lines before they are read: a long list measures its rows at once. */
+  /** Two lines, which are empty until the transaction is read, because a long list measures its rows at once. */
   private readonly detail = h('div', { class: 'sync-row-detail' }, h('span', {}, '\u00a0'), h('span', {}, '\u00a0'));
 
-  constructor(private readonly kept: KeptTransaction) {
-    super(h('div', { id: `syncFeed_${kept.dataKey}`, class: 'sync-row' }));
+  constructor(private readonly transaction: WaitingTransaction) {
+    super(h('div', { id: `syncFeed_${transaction.dataKey}`, class: 'sync-row' }));
     const content = new TouchWidget(h('div', { class: 'sync-row-content' }, this.icon, this.detail), () =>
-      openKept(kept),
+      openWaiting(transaction),
     );
     this.onDispose(() => content.dispose());
     this.element.append(content.element);
@@ -55,7 +57,12 @@ export class KeptRow extends Widget {
       this.element.append(
         h(
           'button',
-          { type: 'button', id: 'sync_delete', 'aria-label': 'Delete', onclick: () => performOfflineDelete(kept) },
+          {
+            type: 'button',
+            id: 'sync_delete',
+            'aria-label': 'Delete',
+            onclick: () => performOfflineDelete(transaction),
+          },
           h('img', { class: 'deselectSubFormFeed', src: Resources.deleteImage.uri, alt: '' }),
         ),
       );
@@ -63,14 +70,14 @@ export class KeptRow extends Widget {
   }
 
   private async draw(): Promise<void> {
-    const { objName } = this.kept;
-    const values = await readValues(this.kept).catch(() => ({}) as RowValues);
-    const isWizard = /^[WZ]/.test(objTypeOf(this.kept));
+    const { objName } = this.transaction;
+    const values = await readValues(this.transaction).catch(() => ({}) as RowValues);
+    const isWizard = /^[WZ]/.test(objTypeOf(this.transaction));
     this.show(values, isWizard);
     if (ObjDetails.of(objName).getLayout(1)) return;
     // Until the layout is loaded, list fields show their codes instead of texts.
     try {
-      await loadObjDetails(objName, '', true);
+      await loadObjDetails(objName, { quiet: true });
       await loadLayout(objName, 1, isWizard ? 'wizard' : 'trans', true);
       this.show(values, isWizard);
     } catch (error) {
@@ -79,7 +86,7 @@ export class KeptRow extends Widget {
   }
 
   private show(values: RowValues, isWizard: boolean): void {
-    const { objName, failure } = this.kept;
+    const { objName, failure } = this.transaction;
     const template = checkNull(deviceValue(`${objName}_OFFLINE-DISPMETADATA`).text) || undefined;
     const lines = (isWizard ? visitLines(values) : []).filter(Boolean).map((line) => h('span', {}, line));
     if (!lines.length) lines.push(compileRowTitle(ObjDetails.of(objName), 1, undefined, template)(values).element);
