@@ -52,8 +52,8 @@ test('a component dashboard is filtered, left by its links and there again witho
 
   await page.context().setOffline(true);
   await page.getByText('Sales Pulse', { exact: true }).click();
-  await page.getByText('as it was last seen').first().waitFor();
+  await page.getByText('what you last saw').first().waitFor();
   await page.context().setOffline(false);
-  await expect.poll(() => page.getByText('as it was last seen').count()).toBe(0);
+  await expect.poll(() => page.getByText('what you last saw').count()).toBe(0);
   expect(faults).toEqual([]);
 });

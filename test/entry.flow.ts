@@ -53,7 +53,10 @@ test.concurrent.each([
     }
     await page.getByText(`${count} lines`, { exact: true }).waitFor({ timeout: 150_000 });
     const summary = await finish(page);
-    const saved = [...summary.matchAll(/^(I\d+)\t[^\t]*\t(\d+)\t/gm)].map(([, code, quantity]) => [code, quantity]);
+    const saved = [...summary.matchAll(/^Item\n(I\d+)$.*?^Quantity\n(\d+)$/gms)].map(([, code, quantity]) => [
+      code,
+      quantity,
+    ]);
     expect(saved).toEqual(lines);
   },
   200_000,

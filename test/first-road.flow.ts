@@ -46,6 +46,8 @@ test('an order goes from the menu to the list, with a network and without one', 
   await page.getByText('Explorer', { exact: true }).click();
   await page.getByText('Sales', { exact: true }).click();
   await page.getByText('Sales Orders', { exact: true }).click();
+  // In an app that has started twice, each feature adds its buttons twice.
+  await button(page, 'Scope').waitFor();
 
   await addOrder(page, '12');
   await expect.poll(() => page.getByLabel('Amount').inputValue()).toBe('216.00');

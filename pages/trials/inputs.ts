@@ -63,7 +63,7 @@ function states(label: string, make: Make, filled: string, wrong = filled, fault
     return make({ fieldId, host: values, label: `${label}, ${name}`, ...more });
   };
   const faulty = shown('wrong', wrong);
-  faulty.error = fault;
+  faulty.shownFault = fault;
   return [shown('empty', ''), shown('filled', filled), faulty, shown('read-only', filled, { readOnly: true })];
 }
 

@@ -27,7 +27,7 @@ export default async function manufacturing(page, look) {
   await openEntry(page, 'Goods', 'Stock Posting');
   await page.getByLabel('Site').selectOption('S001');
   await press('Finish');
-  await page.getByText('Stock Posting runs').waitFor();
+  await page.getByText('Stock Posting is running').waitFor();
   await look('running process');
   await page.getByText('Transaction Completed').waitFor();
 }

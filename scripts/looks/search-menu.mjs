@@ -23,6 +23,6 @@ export default async function searchMenu(page, look) {
   await look('search menu filter');
   await press('Done');
   await press('Search');
-  await page.getByText('Only what you searched for.').waitFor();
+  await page.getByText('These are search results only.').waitFor();
   await look('search menu found');
 }

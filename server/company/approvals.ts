@@ -62,7 +62,7 @@ function entryOf(company: Company, object: Signable, record: SavedRecord): Workf
   };
 }
 
-/** Entries that wait for a user's signature, oldest first. */
+/** Entries that wait for a user's signature, by object. */
 export const findWaiting = (company: Company, user: User): WorkflowEntry[] =>
   company.objects.filter(isSignable).flatMap((object) =>
     recordsOf(company, object.name)

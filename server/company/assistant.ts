@@ -265,7 +265,7 @@ export function answerSentence(sentence: string, company: Company, user: User): 
       ? [{ ...goTo, INTENT_ARGS, INVOC_DESCR: `Go to ${list.value}`, VALUES: { OBJ_NAME: list } }, ...similarIntents]
       : similarIntents;
     return {
-      response: list ? `What do you need of ${escapeHtml(list.value)}?` : 'I have not understood that.',
+      response: list ? `What do you need from ${escapeHtml(list.value)}?` : 'I have not understood that.',
       didYouMean: suggestions.length ? suggestions : skills.slice(0, 4).map((one) => one.intent),
     };
   }

@@ -111,7 +111,7 @@ export function presentationsOf(company: Company, user: User): Presentation[] {
   return own;
 }
 
-/** Saves a presentation, under `id` where it has none itself. */
+/** Saves a presentation. `id` is the one that an earlier try of the same save was given. */
 export function savePresentation(company: Company, user: User, sent: Presentation, id = ''): Presentation {
   const all = presentationsOf(company, user);
   const presId = sent.presId || id || `PR-${1001 + all.length}`;

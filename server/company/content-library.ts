@@ -55,7 +55,7 @@ function storeOf(company: Company): LibraryStore {
 const libraryPlace = `${contentLibrary.objName}/${contentLibrary.refId}`;
 
 /** Documents of the library, newest first. */
-const documentsIn = (company: Company): StoredDocument[] =>
+const libraryDocuments = (company: Company): StoredDocument[] =>
   documentsOf(company)
     .documents.filter(
       ({ entry, places }) => places.includes(libraryPlace) && !storeOf(company).deactivated.has(entry.id),
@@ -91,9 +91,10 @@ async function countPdfPages(document: StoredDocument): Promise<number> {
   return text.match(/\/Type\s*\/Page\b/g)?.length ?? 0;
 }
 
+/** All documents as the library's own screen shows them, with the user's pins. */
 export const listContents = (company: Company, user: User): Promise<ContentRecord[]> =>
   Promise.all(
-    documentsIn(company).map(async (document) => {
+    libraryDocuments(company).map(async (document) => {
       const { id, name, docType, description, createdAt, createdBy } = document.entry;
       const file = libraryFiles.find((one) => one.id === id);
       return {
@@ -117,9 +118,9 @@ export const listContents = (company: Company, user: User): Promise<ContentRecor
   );
 
 /** Documents that users can add to a record from the library. */
-export const listLibrary = (company: Company): Promise<LibraryEntry[]> =>
+export const listAddable = (company: Company): Promise<LibraryEntry[]> =>
   Promise.all(
-    documentsIn(company)
+    libraryDocuments(company)
       .filter(({ entry }) => !libraryFiles.find(({ id }) => id === entry.id)?.isLocked)
       .map(async ({ entry, content }) => {
         const file = libraryFiles.find(({ id }) => id === entry.id);
@@ -133,7 +134,7 @@ export const listLibrary = (company: Company): Promise<LibraryEntry[]> =>
   );
 
 export const findInLibrary = (company: Company, docId: string): StoredDocument | undefined =>
-  documentsIn(company).find(({ entry }) => entry.id === docId);
+  libraryDocuments(company).find(({ entry }) => entry.id === docId);
 
 export function pin(company: Company, user: User, docId: string, isPinned: boolean): void {
   const { pinned } = storeOf(company);

@@ -24,7 +24,10 @@ export interface DashboardArea {
 export const wordOf = (company: Records, objName: string, column: string, code = ''): string =>
   findObject(company, objName)?.forms[0]?.columns.find(({ name }) => name === column)?.options?.[code] ?? code;
 
-/** A record's values as a row for dashboards, whose columns have names in capital letters. */
+/**
+ * A record's values as a row for dashboards, whose columns have names in capital letters. Tiles may name the columns in
+ * small letters.
+ */
 export const withUpperCaseNames = (values: RowValues): DashboardRow =>
   Object.fromEntries(Object.entries(values).map(([name, value]) => [name.toUpperCase(), value]));
 

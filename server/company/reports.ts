@@ -401,7 +401,8 @@ export const reports: Record<string, ReportMetadata> = {
     ],
   },
   my_day: {
-    metaData: '<Root><page_title>My Day</page_title><sub_title>With what is still on this device</sub_title></Root>',
+    metaData:
+      '<Root><page_title>My Day</page_title><sub_title>Includes what is still on this device</sub_title></Root>',
     scope: [],
     sources: ownServlets(
       'CurrentDaySummaryServlet',

@@ -4,6 +4,9 @@ import { findMaster, headOf, type SavedRecord } from './records.ts';
 import type { User } from './people.ts';
 import { dayFromToday } from './samples.ts';
 
+/** Numbers of the day report's forms. */
+const formNos = { calls: 4, orders: 5, samples: 6, displays: 7 };
+
 const outlet = text('strg_code', 'Outlet', { hidden: true });
 const goods: Form['columns'] = [
   text('item_code', 'Item', { lookup: 'item', required: true, recomputes: true }),
@@ -91,9 +94,9 @@ export const dayReport: SuiteObject = {
   initialValues: (formNo, { user }): RowValues =>
     formNo === 1 ? { event_date: dayFromToday(0), sales_pers: user.code } : {},
   recompute({ company, rows }) {
-    for (const { values } of rowsOf(rows, 4))
+    for (const { values } of rowsOf(rows, formNos.calls))
       values.cust_name = findMaster(company, 'customer', values.strg_code)?.cust_name ?? '';
-    for (const { values } of [...rowsOf(rows, 5), ...rowsOf(rows, 6)])
+    for (const { values } of [...rowsOf(rows, formNos.orders), ...rowsOf(rows, formNos.samples)])
       values.item_descr = findMaster(company, 'item', values.item_code)?.item_descr ?? '';
   },
 };
@@ -135,13 +138,13 @@ const sum = (values: number[]) => Math.round(values.reduce((total, value) => tot
  * number of order lines, `Strg_Code` the outlets that ordered.
  */
 function figuresOf(record: SavedRecord) {
-  const lines = rowsOf(record, 5).map(({ values }) => values);
+  const lines = rowsOf(record, formNos.orders).map(({ values }) => values);
   const codes = (rowList: RowValues[]) => [...new Set(rowList.map(({ strg_code = '' }) => strg_code))];
   return {
-    tc: rowsOf(record, 4).length,
+    tc: rowsOf(record, formNos.calls).length,
     pc: codes(lines.filter(({ value }) => Number(value) >= 1)).length,
     ordval: sum(lines.map(({ value }) => Number(value))),
-    display: rowsOf(record, 7).length,
+    display: rowsOf(record, formNos.displays).length,
     tlsd: lines.length,
     Strg_Code: codes(lines).join(),
   };
@@ -197,7 +200,7 @@ function visitsOfToday(report: SavedRecord): ReportRow {
 
 /** A row for each item that was ordered today. */
 function itemsOfToday(report: SavedRecord): ReportRow[] {
-  const lines = rowsOf(report, 5).map(({ values }) => values);
+  const lines = rowsOf(report, formNos.orders).map(({ values }) => values);
   return [...new Set(lines.map(({ item_descr = '' }) => item_descr))].map((sku_name) => {
     const ownLines = lines.filter(({ item_descr }) => item_descr === sku_name);
     const qty_booked = sum(ownLines.map(({ quantity }) => Number(quantity)));

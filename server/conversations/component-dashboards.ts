@@ -39,7 +39,10 @@ export const conversations: Conversation[] = [
         filters.every(([column, filter]) => matchesFilter(row, column, filter)),
       );
       const data = rows.length ? summarise(rows) : [];
-      return json({ result: { status: 'success', message: data.length ? '' : 'Nothing suits these filters.' }, data });
+      return json({
+        result: { status: 'success', message: data.length ? '' : 'Nothing matches these filters.' },
+        data,
+      });
     },
   })),
   {

@@ -14,7 +14,7 @@ import {
   findInLibrary,
   findTransaction,
   listContents,
-  listLibrary,
+  listAddable,
   listObjects,
   listTransactions,
   pin,
@@ -100,7 +100,7 @@ export const conversations: Conversation[] = [
     async answer({ suite, get }) {
       const types = get('FILE_TYPES').toUpperCase();
       const typeOf = (name: string) => `'${name.slice(name.lastIndexOf('.') + 1).toUpperCase()}'`;
-      const documents = await listLibrary(suite.company);
+      const documents = await listAddable(suite.company);
       return json(documents.filter(({ name }) => !types || types.split(',').includes(typeOf(name))));
     },
   },

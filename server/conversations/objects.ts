@@ -148,6 +148,11 @@ const htmlWriter = (rows: TransactionRow[]): SummaryWriter => ({
   ifAny: (formNo, content) => (rowsOf(rows, formNo).length ? content : ''),
 });
 
+/** Largest number of columns that a phone shows side by side. */
+const mostColumns = 4;
+/** Style of a row with more columns: they continue below each other where the screen is narrow. */
+const wrapping = 'display: grid; grid-template-columns: repeat(auto-fit, minmax(6rem, 1fr)); gap: 0.5rem';
+
 function drawSummary({ forms }: SuiteObject, { value, eachRow, ifAny }: SummaryWriter): string {
   const drawn = forms.map(({ title, scrFlag, columns }, index) => {
     const shown = columns.filter(({ hidden, edit }) => !hidden && edit !== 'attach');
@@ -155,10 +160,15 @@ function drawSummary({ forms }: SuiteObject, { value, eachRow, ifAny }: SummaryW
     const lines = (row?: TransactionRow) =>
       shown.map((column) => `<tr><th>${escapeXml(column.label)}</th><td>${value(column, row)}</td></tr>`).join('');
     const heads = shown.map(({ label }) => `<th>${escapeXml(label)}</th>`).join('');
-    const table =
-      scrFlag === 'F'
-        ? eachRow(index + 1, lines)
-        : `<tr>${heads}</tr>${eachRow(index + 1, (row) => `<tr>${cells(row)}</tr>`)}`;
+    const labelledCells = (row?: TransactionRow) =>
+      shown.map((column) => `<div><small>${escapeXml(column.label)}</small><br/>${value(column, row)}</div>`).join('');
+    const drawTable = () => {
+      if (scrFlag === 'F') return eachRow(index + 1, lines);
+      if (shown.length <= mostColumns)
+        return `<tr>${heads}</tr>${eachRow(index + 1, (row) => `<tr>${cells(row)}</tr>`)}`;
+      return eachRow(index + 1, (row) => `<tr><td><div style="${wrapping}">${labelledCells(row)}</div></td></tr>`);
+    };
+    const table = drawTable();
     return ifAny(index + 1, `<h3>${escapeXml(title)}</h3><table>${table}</table>`);
   });
   return `<div class="summary">${drawn.join('')}</div>`;

@@ -36,7 +36,7 @@ function launch(startArgument: string): Promise<void> {
   retryMissingSheets();
   installPluginFaces();
   exportToWindow({ hostURL: '', ...pageFunctions, ...cameraFunctions });
-  VeltoGlobal.getInstance().events.on('signedIn', (signedIn) => signedIn && void offerToolbox());
+  VeltoGlobal.getInstance().events.on('sessionChanged', (signedIn) => signedIn && void offerToolbox());
   pageFunctions.injectCSSFile();
   registerContributions();
   followBrowserBack();

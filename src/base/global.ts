@@ -12,7 +12,8 @@ export type ConnectionMode = 'ONLINE' | 'AUTO';
 export type LoginMode = 'MV' | 'TarvexVelto' | '';
 
 interface StateNews {
-  signedIn: boolean;
+  /** At sign-in, at sign-out, and when the user changes the application or site. True while somebody is signed in. */
+  sessionChanged: boolean;
   /** The user has signed in, and his first screen shows. */
   started: VeltoGlobal;
   syncRunning: boolean;
@@ -72,6 +73,7 @@ export class VeltoGlobal {
   private syncing = false;
   private collapsed = false;
 
+  /** Whether a page of the server hosts the app. It has no shell then, and saves nothing on the device. */
   isHostedMode(): boolean {
     (window as { hostedModeValue?: string }).hostedModeValue = String(this.hosted);
     return this.hosted;
@@ -96,7 +98,7 @@ export class VeltoGlobal {
     screenRegistry.clear();
     endSessionValues();
     this.sideMenuWidth = 0;
-    this.events.emit('signedIn', signedIn);
+    this.events.emit('sessionChanged', signedIn);
     window.dispatchEvent(new PopStateEvent('popstate', { state: history.state }));
   }
 

@@ -13,6 +13,7 @@ export * from './log.ts';
 export * from './maps.ts';
 export * from './markup.ts';
 export * from './numbers.ts';
+export * from './page-holds.ts';
 export { perSession } from './per-session.ts';
 export * from './per-task.ts';
 export * from './query.ts';

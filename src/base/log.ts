@@ -2,7 +2,7 @@ import { VeltoConstants } from './constants.ts';
 
 type Line = string | (() => string);
 
-/** Which lines go into the log: none, the normal ones, or debug lines too. */
+/** The lines that go into the log: none, the normal ones, or debug lines too. */
 export type LogLevel = 'none' | 'normal' | 'debug';
 let level: LogLevel = 'normal';
 export function setLogLevel(newLevel: LogLevel): void {

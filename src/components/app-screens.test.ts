@@ -33,10 +33,10 @@ test('a list opens with what was searched for, and shows the rest when that is w
   await expect.poll(rows).toBe(2);
   (screen.getByRole('button', { name: 'Show all' }).element() as HTMLElement).click();
   await expect.poll(rows).toBeGreaterThan(5);
-  expect(document.body.textContent).not.toContain('Only what you searched for');
+  expect(document.body.textContent).not.toContain('These are search results only');
   // An empty search result says that it comes from a search, because there may be other records.
   await pageFunctions.openList('sales_order', { ...query, expression: "( H.ORDER_NO = 'none' )" });
-  await expect.element(screen.getByText('Nothing fits what you searched for.')).toBeVisible();
+  await expect.element(screen.getByText('Nothing matches your search.')).toBeVisible();
 });
 
 test('without a network a list opens with what was searched for among the records on the device', async () => {
@@ -55,18 +55,25 @@ test('without a network a list opens with what was searched for among the record
 test('an object whose details name a component has its forms there', async () => {
   findObject(suite.company, 'order_pad')!.component = 'test-form';
   plugins['test-form'] = async () => TestFormComponent;
-  await openScreen('editor', MenuEntry.of({ objName: 'order_pad', objType: 'T', title: 'Order Pad' }), { mode: 'A' });
-  await expect
-    .poll(() => TestFormComponent.last && compDataOf(TestFormComponent.last.pluginMetadata()))
-    .toMatchObject({
-      EDIT_FLAG: 'A',
-      NO_OF_FORMS: '2',
-      OBJ_NAME: 'order_pad',
-      PK_VALUES: '',
-    });
+  const entry = MenuEntry.of({ objName: 'order_pad', objType: 'T', title: 'Order Pad' });
+  const details = () => TestFormComponent.last && compDataOf(TestFormComponent.last.pluginMetadata());
+  await openScreen('editor', entry, { mode: 'A' });
+  await expect.poll(details).toMatchObject({
+    EDIT_FLAG: 'A',
+    NO_OF_FORMS: '2',
+    OBJ_NAME: 'order_pad',
+    PK_VALUES: '',
+  });
   const change = { objName: 'order_pad', formNo: 2, field: 'qty', value: '3', values: { price: '2.5', product: 'P1' } };
   await expect.poll(() => page.runLocalItemChange(change)).toEqual({ amount: '7.50' });
   expect(title()).toBe('Order Pad');
+  TestFormComponent.last!.selected.emit({ id: 'close' });
+  expect(title()).toBe('Menu');
+
+  await openScreen('editor', entry, { keyValues: 'OP-1001' });
+  await expect.poll(details).toMatchObject({ EDIT_FLAG: 'V' });
+  await screen.getByRole('button', { name: 'Edit' }).click();
+  await expect.poll(details).toMatchObject({ EDIT_FLAG: 'E', PK_VALUES: 'OP-1001' });
   TestFormComponent.last!.selected.emit({ id: 'close' });
   expect(title()).toBe('Menu');
 });

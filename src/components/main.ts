@@ -14,7 +14,7 @@ const application = await createApplication({
   providers: [...applicationProviders, { provide: TILE_KINDS, useValue: tileKinds }],
 });
 const host = new PluginHost(application, plugins);
-VeltoGlobal.getInstance().events.on('signedIn', () => host.clear());
+VeltoGlobal.getInstance().events.on('sessionChanged', () => host.clear());
 const faces = { pluginEvtEmitter: PluginEvents, pluginConfig: ConfigMap, pluginMI: application };
 
 function configOf(data: MountRecord | PluginConfig): PluginConfig {

@@ -20,7 +20,7 @@ export interface UserActivity {
   TEAM?: UserActivity[];
 }
 export interface SessionActivity {
-  /** "04/01/2027 08:05:00" */
+  /** "31/01/2027 08:05:00" */
   LOGIN_TIME: string;
   /** Empty while the session is open. */
   LOGOUT_TIME?: string;

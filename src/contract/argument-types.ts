@@ -18,7 +18,7 @@ export interface ArgumentValue {
   values: string[];
 }
 
-/** What the user enters for a type: a list of values, the two ends of a range, or nothing. */
+/** The entry that a type asks for: a list of values, the two ends of a range, or nothing. */
 export type ArgumentEntry = 'list' | 'range' | 'none';
 
 const entries: Partial<Record<string, ArgumentEntry>> = {

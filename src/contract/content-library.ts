@@ -42,7 +42,7 @@ export interface ContentRecord {
   /** JSON text of the values that were read out of the document; empty without any. */
   extractedData: string;
   REFERENCES: ContentReference[];
-  /** In the pattern of `documentDate`. */
+  /** In the pattern of `documentDatePattern`. */
   createdAt: string;
   createdBy: string;
   /** Whether the document belongs to another user, who shares it. */

@@ -43,7 +43,7 @@ export interface DocumentEntry {
   docType: string;
   isDeleted: boolean;
   description: string;
-  /** In the pattern of `documentDate`. */
+  /** In the pattern of `documentDatePattern`. */
   createdAt: string;
   createdBy: string;
   /** Values of the document type's own fields: `{"Detail1": {…}}`, or empty. */
@@ -60,7 +60,7 @@ export interface DocumentEntry {
 export const recordPicture = 'Icon';
 
 /** The pattern of `DocumentEntry.createdAt`. */
-export const documentDate = 'dd-MMM-yyyy HH:mm:ss';
+export const documentDatePattern = 'dd-MMM-yyyy HH:mm:ss';
 
 const elements: Record<Exclude<keyof DocumentEntry, 'id' | 'isDeleted'>, string> = {
   name: 'Name',

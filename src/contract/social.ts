@@ -46,7 +46,7 @@ export interface VeltoCollabDataWrapper {
   groupModerator: string;
   isAttachMandatory: YesNo;
   isAutoDownload: YesNo;
-  /** Who may post: "A" everyone, "O" the owner, "M" the moderator. */
+  /** People who may post: "A" everyone, "O" the owner, "M" the moderator. */
   postAllowTo: string;
   /** Whether those who are invited must accept first. */
   isApprove: YesNo;

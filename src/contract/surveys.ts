@@ -59,7 +59,7 @@ const blankTracked = {
   to_date: '',
   remarks: '',
 };
-/** A point of an assessment ("specification") that a colleague follows up. */
+/** A point of an assessment that a colleague follows up. */
 export type TrackedSpec = typeof blankTracked;
 export const TrackedSpec = attributeRecord('track', blankTracked);
 

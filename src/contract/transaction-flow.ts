@@ -3,18 +3,23 @@ import type { RowValues } from './rows.ts';
 
 /**
  * How transactions are linked to one another: an order with its delivery and invoice.
- * `TransLinkDataServlet?OBJNAME=…&REFSER=&REFID=…` answers the page that shows them, and each of them as data:
+ * `TransLinkDataServlet?OBJNAME=…&REFSER=&REFID=…`, where `REFSER` stays empty, answers the page that shows them,
+ * and each of them as data:
  *
  *   <Root><page><![CDATA[<div …>]]></page>
  *     <actions_data><obj_name>invoice</obj_name><ref_id>INV-1</ref_id><pk_field_names>invoice_no</pk_field_names>
  *       <obj_title>Invoices</obj_title></actions_data></Root>
  *
- * The page calls `openAccordion(this)`, `createDynamicImage('Maya', this)`, `showObjActions(this)` and
- * `showObjActionsInGWT(reference id, object name, series, nine values, event)`: for confirmed, cancelled and closed
- * each the column, the value that marks it and the transaction's own value.
+ * The page may call these functions:
+ * - `openAccordion(this)` unfolds a transaction.
+ * - `createDynamicImage('Maya', this)` shows the first letter of the name in place of a missing picture.
+ * - `showObjActions(this)` and `hideObjActionDiv(this)` open and close a transaction's menu.
+ * - `showObjActionsInGWT(reference id, object name, series, nine values, event)` offers its actions. The values are,
+ *   for confirmed, cancelled and closed each, the column, the value that marks it and the transaction's own value.
  *
- * POST with `ACTION=ROW_DATA`, `OBJNAMES` and `REFIDS`, each name and id with "~~" behind it, gives their values, or
- * "Failure": `<Root><Detail1 objName="invoice" dbID="INV-1"><amount>12.50</amount></Detail1></Root>`.
+ * POST with `ACTION=ROW_DATA`, `OBJNAMES` and `REFIDS`, each name and id with "~~" behind it, answers their values,
+ * `<Root><Detail1 objName="invoice" dbID="INV-1"><amount>12.50</amount></Detail1></Root>`, or the word "Failure" when
+ * there are none.
  */
 export const flowServlet = 'TransLinkDataServlet';
 
@@ -66,6 +71,7 @@ export function readRowData(text: string): Map<string, RowValues> {
   if (text.trim() === 'Failure') return new Map();
   return new Map(
     [...parseXml(text).getElementsByTagName('Detail1')].map((row) => {
+      // The element "attribute" holds the row's state, not a value.
       const fields = [...row.children].filter(({ tagName }) => tagName !== 'attribute');
       const key = flowKey(row.getAttribute('objName') ?? '', row.getAttribute('dbID') ?? '');
       return [key, Object.fromEntries(fields.map((field) => [field.tagName, field.textContent ?? '']))];

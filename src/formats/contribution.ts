@@ -11,7 +11,7 @@ async function exportFormats(): Promise<void> {
 }
 
 export function contribute(): void {
-  VeltoGlobal.getInstance().events.on('signedIn', (isSignedIn) => isSignedIn && void exportFormats());
+  VeltoGlobal.getInstance().events.on('sessionChanged', (isSignedIn) => isSignedIn && void exportFormats());
 
   registerFormat(['[yesno]', '[onoff]'], async () => {
     const { Toggle } = await import('./toggle/index.ts');

@@ -107,7 +107,12 @@ test('a field whose code does not come is a text, until it does', async () => {
   const input = new FormatInput({ fieldId: 'Detail1.1.f', host, label: 'On duty', field, load });
   document.body.append(input.element);
   onTestFinished(() => input.dispose());
-  await page.getByRole('textbox', { name: 'On duty' }).fill('Y');
+  const box = page.getByRole('textbox', { name: 'On duty' });
+  await expect.element(box).toHaveValue('N');
+  host.set('Detail1.1.f', 'The server has set this');
+  input.refresh();
+  await expect.element(box).toHaveValue('The server has set this');
+  await box.fill('Y');
   expect(host.getValue('Detail1.1.f')).toBe('Y');
   await page.getByRole('button', { name: 'Try again' }).click();
   await expect.element(page.getByRole('switch')).toBeChecked();

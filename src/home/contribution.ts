@@ -5,8 +5,7 @@ import { createMenuButton, loadSlideMenu, watchEdge } from './slide-menu/opener.
 
 /**
  * Opens the menu of a transaction. Pages of the suite that host the app call it with the transaction's reference id,
- * object and series, and the position of the tap. For linked transactions, up to three states follow. Each has three
- * texts: its column, the value that marks it, and the transaction's own value.
+ * object and series, and the position of the tap. For linked transactions, their states follow: see `openMenuAt`.
  */
 function showObjActions(
   refId: string,
@@ -16,11 +15,8 @@ function showObjActions(
   y: number,
   ...stateTexts: string[]
 ): void {
-  const states = [0, 3, 6].flatMap((first) =>
-    stateTexts[first] ? [[stateTexts[first], stateTexts[first + 2] ?? '']] : [],
-  );
   import('./flow/flow-page.ts').then(
-    ({ openMenuAt }) => openMenuAt(refId, objName, Number(x), Number(y), Object.fromEntries(states)),
+    ({ openMenuAt }) => openMenuAt(refId, objName, Number(x), Number(y), stateTexts),
     (error) => writeLog(messageOf(error)),
   );
 }
@@ -61,7 +57,7 @@ export function contribute(): void {
   });
 
   const state = VeltoGlobal.getInstance();
-  state.events.on('signedIn', (signedIn) => {
+  state.events.on('sessionChanged', (signedIn) => {
     state.homeScreen = null;
     if (signedIn) return;
     // When the server has ended the session, the next sign-in leads back to this screen. After a logout it leads home.

@@ -6,5 +6,5 @@ import { DialogPopup } from './popup.ts';
 export function contribute(): void {
   replacePlainAlert((message) => void VeltoAlertBox.getInstance().showAlert(message));
   showBusyStack();
-  VeltoGlobal.getInstance().events.on('signedIn', () => DialogPopup.hideAll());
+  VeltoGlobal.getInstance().events.on('sessionChanged', () => DialogPopup.hideAll());
 }

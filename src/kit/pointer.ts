@@ -23,7 +23,7 @@ export interface Drag {
   cancel(): void;
 }
 
-/** What a widget does when a pointer rests or moves on it. For taps, listen to "click". */
+/** Functions of a widget that run when a pointer rests or moves on it. For taps, listen to "click". */
 export interface PointerHandlers {
   /** The pointer rests in its place. The device's own long press and the menu key count too. */
   press?(event: Event): void;

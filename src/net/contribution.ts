@@ -12,7 +12,7 @@ export function contribute(): void {
         () => {},
       );
   });
-  events.on('signedIn', (signedIn) => {
+  events.on('sessionChanged', (signedIn) => {
     beginSession(signedIn);
     if (signedIn) forgetPosition();
   });

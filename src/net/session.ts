@@ -32,7 +32,7 @@ export function waitForSession(open: () => Promise<boolean>): void {
     if (openPendingSession === openOnce) openPendingSession = null;
     stopListening();
   };
-  const stopListening = VeltoGlobal.getInstance().events.on('signedIn', (signedIn) => signedIn || stopWaiting());
+  const stopListening = VeltoGlobal.getInstance().events.on('sessionChanged', (signedIn) => signedIn || stopWaiting());
   openPendingSession = openOnce;
 }
 

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { TestSuite } from '../../server/for-tests.ts';
 import { startSession } from '../../test/session.ts';
 import { VeltoConstants, VeltoGlobal } from '../base/index.ts';
+import { writeLayoutElement } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
 import { createNewWizardObjDetails, loadObjDetails, ObjDetails, taxForm } from './index.ts';
 
@@ -34,6 +35,13 @@ test('an editor finds everything that it draws its forms from', async () => {
   VeltoGlobal.getInstance().setSignedIn(true);
   expect(ObjDetails.of('sales_order').object).toBeNull();
   expect((await createNewWizardObjDetails(order))?.forms).toHaveLength(2);
+});
+
+test('a form keeps its key when another screen loads its layout again', () => {
+  const details = ObjDetails.of('trial');
+  details.setLayout(1, writeLayoutElement('table_column', { name: 'order_no', key: 'yes' }));
+  details.setLayout(1, writeLayoutElement('table_column', { name: 'line_no', key: 'yes' }));
+  expect(details.getKeyColumns(1)).toEqual(['order_no']);
 });
 
 test('a refused answer is not kept, and another application asks for itself', async () => {

@@ -73,7 +73,10 @@ export class ObjDetails {
     }
   }
 
-  /** The key columns of a form's first layout stay. */
+  /**
+   * Sets the layout of a form. A feed and an editor each load one, and they may differ. The key columns of the first
+   * stay, so that both find a record by the same key.
+   */
   setLayout(formNo: number, text: string): void {
     const layout = readFormLayout(text);
     this.layouts.set(formNo, layout);

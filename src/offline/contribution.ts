@@ -19,7 +19,7 @@ const logFailure = (work: Promise<unknown>) =>
   void work.catch((error) => writeTraceLog(`Offline data: ${messageOf(error)}`));
 
 export function contribute(): void {
-  VeltoGlobal.getInstance().events.on('signedIn', (signedIn) => signedIn && logFailure(beginSession()));
+  VeltoGlobal.getInstance().events.on('sessionChanged', (signedIn) => signedIn && logFailure(beginSession()));
   offlineNews.on('released', () => logFailure(sendWaiting()));
   offlineNews.on('changed', () => logFailure(load().then((offline) => offline.sendSavedLater())));
   // A native shell calls `networkConnected` instead.

@@ -1,5 +1,6 @@
 export { addCachingKeyToLocalStorage, listRefusedFiles, removeRefusedFile, syncAttachment } from './attachments.ts';
 export * from './data-models.ts';
+export { defineDrafts, loadDrafts } from './drafts.ts';
 export {
   belongsToWaiting,
   connectionPrefix,

@@ -30,6 +30,8 @@ export interface WaitingTransaction {
   version: number;
   /** Why the server refused it; empty when it did not. */
   failure: string;
+  /** Key of its record if the server has it, and only its files still wait. */
+  recordKey?: string;
 }
 
 interface Schema extends DBSchema {
@@ -220,8 +222,8 @@ function announce(event: 'changed' | 'gone', transaction: WaitingTransaction): v
   offlineNews.emit(event, transaction);
 }
 
-/** What an editor saves, beside the forms. The rest of a `WaitingTransaction` is added when it is stored. */
-export type Saved = Omit<WaitingTransaction, 'place' | 'userId' | 'server' | 'version' | 'failure'>;
+/** Details that an editor saves beside the forms. The rest of a `WaitingTransaction` is added when it is stored. */
+export type Saved = Omit<WaitingTransaction, 'place' | 'userId' | 'server' | 'version' | 'failure' | 'recordKey'>;
 
 /** Completes a transaction that the device has no room for, so that it can be sent without being stored. */
 export const withoutStorage = (saved: Saved): WaitingTransaction => ({
@@ -253,7 +255,8 @@ async function write(saved: Saved, forms: FormTexts, isStored: boolean): Promise
   const stored = isStored ? await store.index('offlineId').get(saved.offlineId) : undefined;
   // Files of earlier saves are added, because web storage may have lost its list of them.
   const attachments = [...new Set([...(stored?.attachments ?? []), ...saved.attachments])];
-  const entry = { ...stored, ...saved, attachments, ...owner, version: (stored?.version ?? 0) + 1, failure: '' };
+  const version = (stored?.version ?? 0) + 1;
+  const entry = { ...stored, ...saved, attachments, ...owner, version, failure: '', recordKey: '' };
   // A new transaction gets its place from the store.
   const writing = [
     store.put(entry as WaitingTransaction),
@@ -266,14 +269,21 @@ async function write(saved: Saved, forms: FormTexts, isStored: boolean): Promise
   return { ...entry, place };
 }
 
-/** Notes why the server refused a transaction, unless it was saved again since it was sent. */
-export async function noteFailure(sent: WaitingTransaction, failure: string): Promise<void> {
+/**
+ * Notes why the server refused a transaction, or the key of its record. Resolves to false when the transaction is not
+ * stored, or was saved again since it was sent: then nothing is noted.
+ */
+export async function noteVerdict(
+  sent: WaitingTransaction,
+  verdict: Pick<WaitingTransaction, 'failure' | 'recordKey'>,
+): Promise<boolean> {
   const transaction = (await database()).transaction('kept', 'readwrite');
-  const refused = { ...sent, failure };
+  const answered = { ...sent, ...verdict };
   const isSame = (await transaction.store.get(sent.place))?.version === sent.version;
-  if (isSame) await transaction.store.put(refused);
+  if (isSame) await transaction.store.put(answered);
   await transaction.done;
-  if (isSame) announce('changed', refused);
+  if (isSame) announce('changed', answered);
+  return isSame;
 }
 
 /** Removes transactions from the device, except those saved again since they were read. Returns the removed ones. */

@@ -257,7 +257,12 @@ describe('a sync run', () => {
     await expect(offline.sync()).rejects.toThrow('The connection was lost.');
     expect(progress).toEqual(['Syncing attachment...', 'Offline Data']);
     stopListening();
-    expect(await waiting()).toEqual(['']);
+    // The record is on the server. Only the files would be deleted, so the user is asked about them.
+    const [withFiles] = await offline.listWaiting();
+    expect(withFiles).toMatchObject({ failure: '', recordKey: 'SO-1141' });
+    const confirm = vi.mocked(VeltoAlertBox.getInstance().showConfirm).mockResolvedValueOnce(false);
+    expect(await offline.performOfflineDelete(withFiles!)).toBe(false);
+    expect(confirm).toHaveBeenCalledWith(expect.stringMatching(/^SO-1141 is on the server.* Delete them/));
     expect(await ending(offline.sync())).toBe(1);
     const sent = [['#1', '#2'], location.origin, true, 'SO-1141'];
     expect(upload.mock.calls).toEqual([sent, sent]);

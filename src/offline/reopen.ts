@@ -6,23 +6,38 @@ import { objTypeOf, readWaitingForms, type WaitingTransaction } from './kept.ts'
 import { offlineNews } from './news.ts';
 import { MVeltoOffline } from './transaction.ts';
 
+const isOfflineEnabled = (): string => String(!VeltoGlobal.getInstance().isHostedMode());
+
 async function open(waiting: WaitingTransaction, title: string): Promise<void> {
   const { objName, dataKey, failure } = waiting;
   if (await isSendingAnywhere()) throw new Error('Sync in progress, transaction can not be edited.');
   const forms = await readWaitingForms(waiting);
   // Another page of the app may have sent it.
   if (!forms.size) throw new Error('This is no longer on the device. It was sent or deleted.');
-  const isOfflineEnabled = String(!VeltoGlobal.getInstance().isHostedMode());
   const objType = objTypeOf(waiting);
   const transaction = new MVeltoOffline(objName, dataKey.slice(objName.length), { ...waiting, forms });
   const keyValues = transaction.getRows(1)[0]?.dbId;
-  const entry = MenuEntry.of({ objName, objType, title, isOfflineEnabled, editMode: keyValues ? 'E' : 'A' });
+  const entry = MenuEntry.of({
+    objName,
+    objType,
+    title,
+    isOfflineEnabled: isOfflineEnabled(),
+    editMode: keyValues ? 'E' : 'A',
+  });
   if (objType === 'S') await openScreen('survey', entry, { waiting: transaction });
   else await openScreen('editor', entry, { waiting: transaction, keyValues, notice: failure });
 }
 
-/** Opens a waiting transaction in its editor again. The editor's next save replaces it. */
+/**
+ * Opens a waiting transaction in its editor again. The editor's next save replaces it. If only its files wait, the
+ * server's record opens instead, because the server would refuse changes to the transaction.
+ */
 export async function navigateToEditor(waiting: WaitingTransaction, title = ''): Promise<void> {
+  const { objName, recordKey } = waiting;
+  if (recordKey) {
+    const entry = MenuEntry.of({ objName, objType: objTypeOf(waiting), title, isOfflineEnabled: isOfflineEnabled() });
+    return void (await openScreen('editor', entry, { mode: 'V', keyValues: `${recordKey}:` }));
+  }
   // The row was pressed twice.
   if (isReservedHere(waiting.offlineId)) return;
   if (!(await reserve(waiting.offlineId))) throw new Error('This is open in another page of the app.');

@@ -27,7 +27,7 @@ import {
   removeUnchanged,
   isOurs,
   listWaiting,
-  noteFailure,
+  noteVerdict,
   readWaitingForms,
   walkWaiting,
   withoutStorage,
@@ -109,9 +109,14 @@ async function exchange(waiting: WaitingTransaction, xml: string, run: Run, isRe
   }
 }
 
-/** Sends the files of a transaction. A refused file does not stop the run: it becomes a loose file. */
-async function sendAttachments(waiting: WaitingTransaction, recordKey: string, { kind }: Run): Promise<void> {
+/**
+ * Sends the files of a transaction that the server has saved. A refused file does not stop the run: it becomes a loose
+ * file.
+ */
+async function sendAttachments(waiting: WaitingTransaction, recordKey: string, { kind, keys }: Run): Promise<void> {
   if (!waiting.attachments.length && !cachedAttachments(waiting.dataKey).length) return;
+  // Lists show the record once, and the editor shows it as saved, even if the files go on waiting.
+  if (await noteVerdict(waiting, { failure: '', recordKey })) keys.set(waiting.offlineId, recordKey);
   offlineNews.emit('progress', 'Syncing attachment...');
   const options = { offerLater: true, hideProgress: kind === 'retried', isAutomatic: kind !== 'asked', recordKey };
   try {
@@ -136,7 +141,7 @@ async function send(waiting: WaitingTransaction, forms: FormTexts, run: Run): Pr
     const own = run.editor?.transaction.offlineId === offlineId ? run.editor.transaction : null;
     // A refused new transaction leaves the device, because its editor still has it and saves it again. One that waited
     // before stays.
-    if (!own || own.isInOfflineEdit) await noteFailure(waiting, verdict.refusal);
+    if (!own || own.isInOfflineEdit) await noteVerdict(waiting, { failure: verdict.refusal });
     else if (own.isStored && (await removeUnchanged(waiting)).length) {
       own.isStored = false;
       syncTodaysDashboard(waiting, forms, 'D');
@@ -337,14 +342,16 @@ async function remove(waiting: WaitingTransaction): Promise<boolean> {
   const forms = await readWaitingForms(waiting);
   if ((await isSyncing()) || !(await removeUnchanged(waiting)).length) return false;
   forgetAttachments(waiting.dataKey, waiting.attachments);
-  syncTodaysDashboard(waiting, forms, 'D');
+  if (!waiting.recordKey) syncTodaysDashboard(waiting, forms, 'D');
   return true;
 }
 
 /** Deletes a waiting transaction if the user confirms it. Returns false when it stays. */
 export async function performOfflineDelete(waiting: WaitingTransaction): Promise<boolean> {
   if (await isSyncing()) return false;
-  const question = 'Are you sure want to delete this transaction?';
+  const question = waiting.recordKey
+    ? `${waiting.recordKey} is on the server and stays there. Its files are only on this device. Delete them?`
+    : 'Are you sure want to delete this transaction?';
   return (await VeltoAlertBox.getInstance().showConfirm(question)) && remove(waiting);
 }
 

@@ -28,16 +28,17 @@ export class MVeltoOffline {
   private readonly rows = new Map<number, TransactionRow[]>();
 
   /**
-   * `offlineId` is given when the editor opens a waiting transaction: under a new id, the server would save it twice.
+   * `earlier` is a transaction that may have reached the server: under a new id, the server would save it twice. It has
+   * forms if it waits on the device.
    */
   constructor(
     readonly objName: string,
     readonly editorId: string,
-    waiting?: { offlineId: string; forms: FormTexts },
+    earlier?: { offlineId: string; forms?: FormTexts },
   ) {
-    this.isInOfflineEdit = this.isStored = waiting !== undefined;
-    this.offlineId = waiting?.offlineId ?? newOfflineId();
-    this.forms = new Map(waiting?.forms);
+    this.isInOfflineEdit = this.isStored = earlier?.forms !== undefined;
+    this.offlineId = earlier?.offlineId ?? newOfflineId();
+    this.forms = new Map(earlier?.forms);
   }
 
   /** Replaces the rows of a form. */

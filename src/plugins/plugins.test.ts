@@ -217,6 +217,29 @@ test('a document that its host wants to open in another app is only named, until
   await expect.element(page.getByText('Deliver before nine.')).toBeVisible();
 });
 
+test('a document that is only viewed, and alone, is saved for the user if its host wants that', async () => {
+  const plugin = new ContentPlugin();
+  const open = async (getUI: () => unknown, options: PluginOptions) => {
+    plugin.init({ ...record, REF_ID: 'SO-1140', IS_HOSTED_MODE: true, AUTO_DOWNLOAD: 'Y', ...options });
+    plugin.setPluginData({ docId: 'D6' });
+    getUI();
+    await expect.element(page.getByText('Deliver before nine.')).toBeVisible();
+    return suite.requests.filter(({ url, body }) => `${url}${String(body)}`.includes('SAVE_USER_DOC')).length;
+  };
+  const alone = { SWIPE_NAVIGATION: false };
+  expect([
+    await open(() => plugin.getViewUI(), {}),
+    await open(() => plugin.getEditUI(), alone),
+    await open(() => plugin.getViewUI(), alone),
+  ]).toEqual([0, 0, 1]);
+  // On a computer, the key F changes the size.
+  const popup = document.querySelector('.contentPluginPopup')!;
+  const isLarge = popup.classList.contains('maximised');
+  await userEvent.keyboard('f');
+  expect([isLarge, popup.classList.contains('maximised')]).toEqual([true, false]);
+  plugin.dispose();
+});
+
 test('keys lead from one document to the next; what an archive brings along cannot reach the app', async () => {
   await show({ REF_ID: 'SO-1140' });
   document.querySelector<HTMLElement>('.attachedFile[title="gate.txt"]')!.click();

@@ -8,7 +8,7 @@ export function contribute(): void {
   defineScreen('dashboard', () => dashboard().then(({ openDashboard }) => openDashboard));
   defineScreen('dashboardReport', () => dashboard().then(({ openDashboardReport }) => openDashboardReport));
   defineScreen('report', () => import('./parameter-report/index.ts').then(({ openReport }) => openReport));
-  VeltoGlobal.getInstance().events.on('signedIn', (isSignedIn) => {
+  VeltoGlobal.getInstance().events.on('sessionChanged', (isSignedIn) => {
     if (!isSignedIn) return;
     // Markup of the suite may show percent charts in any list.
     sheets.PercentChartSheet.ensureInjected().catch((error) => writeLog(messageOf(error)));

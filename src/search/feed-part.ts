@@ -130,9 +130,10 @@ class SearchPart implements FeedPart {
   }
 }
 
-export async function createSearchPart(host: FeedHost): Promise<FeedPart> {
+/** Returns the function that creates the part, once the sheet has loaded. The feed loads its object meanwhile. */
+export async function loadSearchPart(): Promise<(host: FeedHost) => FeedPart> {
   await sheets.SearchSheet.ensureInjected();
-  return new SearchPart(host);
+  return (host) => new SearchPart(host);
 }
 
 /** Creates the smart filter for the rows of an editor's form, which have no tags. */

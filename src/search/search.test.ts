@@ -68,6 +68,11 @@ test('a filter that asks is built, saved, used with its answer after reopening, 
   await userEvent.selectOptions(page.getByLabelText('Field Name'), 'Total');
   await userEvent.selectOptions(page.getByLabelText('Operator'), '>=');
   await userEvent.selectOptions(page.getByLabelText('Value or prompt'), 'Prompt');
+  suite.try('no', { match: 'SAVE_FILTER' });
+  await press('Done');
+  await vi.waitFor(() =>
+    expect(document.querySelector('.entryPopup [role=alert]')?.textContent).toContain('has not done this'),
+  );
   await press('Done');
   await vi.waitFor(() => expect(document.querySelector('.entryPopup')).toBeNull());
   await press('Cancel');
@@ -177,6 +182,11 @@ test('records are tagged, found by their tags, and lose one that the server does
     ),
   );
   await userEvent.fill(page.getByLabelText('Tag red'), 'Call now');
+  suite.try('no', { match: 'UPDATE_USER_TAG_SETTING' });
+  await press('Done');
+  await vi.waitFor(() =>
+    expect(document.querySelector('.entryPopup [role=alert]')?.textContent).toContain('has not done this'),
+  );
   await press('Done');
   await vi.waitFor(() => expect(marks()).toEqual(['Tags: Call now']));
   await press('End selection');

@@ -49,7 +49,7 @@ export function contribute(): void {
       callback?.(await (await import('./user/preferences.ts')).updateToggleValue(value)),
   });
   const { events } = VeltoGlobal.getInstance();
-  events.on('signedIn', () => void showUserImage());
-  events.on('signedIn', (signedIn) => signedIn && logFailure(beginSession()));
+  events.on('sessionChanged', () => void showUserImage());
+  events.on('sessionChanged', (signedIn) => signedIn && logFailure(beginSession()));
   events.on('started', () => logFailure(loadWaysOut()));
 }

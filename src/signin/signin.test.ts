@@ -53,7 +53,7 @@ test.each([
 
 test('a screen that is alive under the start key is entered again', async () => {
   const alive = { screenKey: 'M_Social', enter: vi.fn(), close() {} };
-  const ending = state.events.on('signedIn', () => screenRegistry.put('M_Social', alive));
+  const ending = state.events.on('sessionChanged', () => screenRegistry.put('M_Social', alive));
   await signIn('TESS', 'welcome', 'Login:True%M_Social');
   await vi.waitFor(() => expect(alive.enter).toHaveBeenCalled());
   ending();

@@ -229,10 +229,12 @@ test('another application or site takes no open work away without a question', a
 test('a preference shows what the server has taken', async () => {
   await enter();
   const { element } = new BluetoothToggle('Bluetooth Device');
-  suite.try('errors', { match: 'SET_USER_PREF' });
-  element.click();
-  expect(element.ariaChecked).toBe('true');
-  await vi.waitFor(() => expect(element.ariaChecked).toBe('false'));
+  for (const refusal of ['errors', 'no'] as const) {
+    suite.try(refusal, { match: 'SET_USER_PREF' });
+    element.click();
+    expect(element.ariaChecked).toBe('true');
+    await vi.waitFor(() => expect(element.ariaChecked).toBe('false'));
+  }
   element.click();
   await vi.waitFor(() => expect([...suite.company.preferences.values()]).toEqual(['Yes']));
   expect(element.ariaChecked).toBe('true');

@@ -15,13 +15,13 @@ import {
   writeRecipients,
 } from '../contract/index.ts';
 import { DialogPopup, VeltoAlertBox } from '../kit/index.ts';
+import { defineDrafts, loadDrafts } from '../offline/index.ts';
 import { hostPlugins } from '../plugins/core/surroundings.ts';
 import { appSurroundings } from '../plugins/host/surroundings.ts';
 import { findWords } from './annotations/marks.ts';
 import { contribute } from './contribution.ts';
 import { Discussion } from './data/discussion.ts';
 import { CommentsPlugin, ofPost } from './discussion/comments.ts';
-import { defineDrafts, loadDrafts } from './data/drafts.ts';
 import { mayPost } from './data/groups.ts';
 import { transactionId } from './discussion/record-comments.ts';
 
@@ -303,6 +303,29 @@ test('a group is made with its members, changed and left', async () => {
   await vi.waitFor(() => expect(texts('.people-rows b')).not.toContain('Field Sales North'));
   await openScreen('social', 'Social', { group: 'G1', documentIds: [], fileNames: [] });
   expect(window.alert).toHaveBeenCalledWith('You do not belong to the group that this led to.');
+});
+
+test('a new group that is not saved is there again after another sign-in, until the user drops it', async () => {
+  const begin = async () => {
+    await openScreen('social', 'Social');
+    press('My Groups');
+    press('New group');
+    await vi.waitFor(() => expect(find('.people-editor')).toBeDefined());
+    return ['.people-field input', '.people-field textarea'].map((field) => find<HTMLInputElement>(field));
+  };
+  const texts = ['Harbour', 'Who meets at the harbour'];
+  for (const [index, field] of (await begin()).entries()) {
+    field.value = texts[index]!;
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+  }
+  find('.people-editor').remove();
+  signIn(suite, 'MAYA');
+  expect((await begin()).map(({ value }) => value)).toEqual(texts);
+  vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
+  press('Cancel');
+  await vi.waitFor(() => expect(find('.people-editor')).toBeUndefined());
+  expect((await begin()).map(({ value }) => value)).toEqual(['', '']);
+  press('Cancel');
 });
 
 test('a record is shared to a user and a group, once, and the user is told', async () => {

@@ -42,6 +42,9 @@ export function compileRowPicture(details: ObjDetails, formNo: number): (values:
     const image = values[thumbImageCol];
     if (!image) return [];
     const src = recordPictureAddress(image, thumbObj, details.objName);
-    return [h('img', { class: 'content-card-img', src, alt: values[thumbAltCol] ?? '', loading: 'lazy' })];
+    const alt = values[thumbAltCol] ?? '';
+    // Without a network there may be no picture. The row's title says enough then.
+    const onerror = ({ target }: Event) => (target as Element).remove();
+    return [h('img', { class: 'content-card-img', src, alt, loading: 'lazy', onerror })];
   };
 }

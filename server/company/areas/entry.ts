@@ -1,3 +1,5 @@
+// Samples of ways to enter rows: in cells, with pictures, by scans.
+
 import type { RowValues } from '../../../src/contract/index.ts';
 import {
   day,

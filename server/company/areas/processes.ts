@@ -45,6 +45,7 @@ const monthEnd: SuiteObject = {
   ],
   initialValues: (): RowValues => ({ year: String(new Date().getFullYear()) }),
   recompute({ company, rows }) {
+    // All open orders count, whatever the month.
     const open = recordsOf(company, 'sales_order')
       .map(headOf)
       .filter(({ order_status }) => order_status === 'O');

@@ -1,10 +1,10 @@
 import { escapeHtml } from '../../../src/base/index.ts';
 import type { RowValues } from '../../../src/contract/index.ts';
-import { editAction, list, money, rowsOf, serverAction, text, type Area, type SuiteObject } from '../definitions.ts';
+import { editAction, list, money, serverAction, text, type Area, type SuiteObject } from '../definitions.ts';
 import { headOf, recordsOf } from '../records.ts';
 import { dayFromToday, pick } from '../samples.ts';
 
-const states = { W: 'Waiting', Y: 'Approved', N: 'Rejected' };
+const stateNames = { W: 'Waiting', Y: 'Approved', N: 'Rejected' };
 const purposes = { CAR: 'Vehicles', IT: 'Computers', FAI: 'Trade fairs', OFF: 'Office' };
 
 /** From this amount on, only the regional manager signs a purchase, and he must enter his password. */
@@ -58,23 +58,18 @@ const purchaseRequest: SuiteObject = {
         money('amount', 'Amount', { required: true }),
         text('reason', 'Reason', { edit: 'textarea', limit: 250 }),
         text('asked_on', 'Date', { fixed: true }),
-        list('state', 'State', states, { fixed: true }),
+        list('state', 'State', stateNames, { fixed: true }),
       ],
     },
   ],
   initialValues: (_, { user }): RowValues => ({ person: user.name, asked_on: dayFromToday(0), state: 'W' }),
-  recompute({ rows }) {
-    for (const { values } of rowsOf(rows, 1)) values.state ||= 'W';
-  },
   approval: {
     series: 'P-REQ',
     rolesOf({ amount }) {
-      const [lead, manager] = [
-        { name: 'Team lead', userCode: 'MAYA' },
-        { name: 'Regional manager', userCode: 'OMAR' },
-      ];
-      if (Number(amount) >= highAmount) return [manager!];
-      return Number(amount) < 300 ? [lead!] : [lead!, manager!];
+      const lead = { name: 'Team lead', userCode: 'MAYA' };
+      const manager = { name: 'Regional manager', userCode: 'OMAR' };
+      if (Number(amount) >= highAmount) return [manager];
+      return Number(amount) < 300 ? [lead] : [lead, manager];
     },
     reasons: { S: ['Within the budget', 'Agreed by phone'], R: ['Over the budget', 'Ask for a second offer'] },
     isWaiting: ({ state }) => state === 'W',

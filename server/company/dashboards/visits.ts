@@ -13,13 +13,16 @@ import {
 import { rowsOf } from '../definitions.ts';
 import { findMaster, headOf, recordsOf } from '../records.ts';
 
+/** Number of the visits' form "Follow-up". */
+const followUpForm = 5;
+
 export const area: DashboardArea = {
   sources: {
     VisitsServlet: (company) =>
       recordsOf(company, 'visit').map((record) => {
         const head = headOf(record);
         const { region = '' } = findMaster(company, 'customer', head.cust_code) ?? {};
-        const { satisfied, next_date } = rowsOf(record, 5)[0]?.values ?? {};
+        const { satisfied, next_date } = rowsOf(record, followUpForm)[0]?.values ?? {};
         return {
           ...withUpperCaseNames(head),
           MONTH: monthOf(head.event_date),

@@ -1,4 +1,4 @@
-// Writes the files of the sample company. They are created when they are first requested.
+// Writes PDFs, archives and pictures for the sample company. They are created anew at each request.
 
 const bytes = (text: string) => new TextEncoder().encode(text);
 
@@ -94,6 +94,7 @@ export async function paintPicture(width: number, height: number, seed: number):
   const [right, bottom] = [left + width * 0.6, top + height * 0.76];
   const lineHeight = Math.floor(height / 40);
   for (let y = 0; y < height; y++) {
+    // Each line begins with a byte for its filter.
     const row = y * (width + 1) + 1;
     const onPaper = y > top && y < bottom;
     const isLine = Math.floor(y / lineHeight) % 2 === 1 && y > top + 2 * lineHeight && y < bottom - 2 * lineHeight;

@@ -23,7 +23,7 @@ export async function downloadFile({ FILE_URL, FILE_NAME, DOWNLOAD_DIR = '' }: D
   if (![...folders, FILE_NAME].every(isPlain)) throw new Error(`${FILE_NAME} is no name for a file.`);
   const host = new URL(getHostUrl(), document.baseURI);
   const { href, origin } = new URL(FILE_URL, host);
-  if (origin !== host.origin) throw new Error(`${FILE_NAME} is no file of the suite.`);
+  if (origin !== host.origin) throw new Error(`${FILE_NAME} is not a file of the suite.`);
   const path = [deviceFolders.documents, ...folders, FILE_NAME].join('/');
   await nativeShell.files.write(path, await askFile({ servlet: href }));
   const [, type = ''] = contentTypes.find(([ending]) => ending.test(FILE_NAME)) ?? [];

@@ -34,7 +34,7 @@ export const VeltoRIA = {
     exportToWindow({ checkIfAuthenticated, openTransactionGWT });
     const { events } = VeltoGlobal.getInstance();
     events.on('started', () => void openPendingRedirect());
-    events.on('signedIn', (signedIn) => signedIn || keepForNextSignIn());
+    events.on('sessionChanged', (signedIn) => signedIn || keepForNextSignIn());
     nativeShell
       .exec<string>('PushToken', 'getAppId')
       .then((details) => {

@@ -101,7 +101,7 @@ export async function loadComponentFilter(
 /** Whether a component may close. Asks the user if it holds unsaved work. */
 export const mayCloseComponent = async (component: ComponentInstance | null): Promise<boolean> =>
   !component?.isUnsaved?.() ||
-  VeltoAlertBox.getInstance().showConfirm('Do you want to drop what you have entered here?');
+  VeltoAlertBox.getInstance().showConfirm('Do you want to discard what you have entered here?');
 
 /**
  * Wraps a function that markup and components call, so that a failure is shown to the user. The callers do not wait for

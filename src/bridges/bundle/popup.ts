@@ -35,7 +35,7 @@ class ComponentPopup extends DialogPopup {
     closeWithComponents(this);
     this.onDispose(() => target.dispose());
     const { currentScreen, events } = VeltoGlobal.getInstance();
-    this.onDispose(events.on('signedIn', () => this.dispose()));
+    this.onDispose(events.on('sessionChanged', () => this.dispose()));
     if (currentScreen instanceof Widget) this.showWithScreen(currentScreen);
   }
 

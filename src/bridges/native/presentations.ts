@@ -61,6 +61,6 @@ const players: Record<ReturnType<typeof kindOf>, (address: string, brand: Brand)
 
 /** Opens the native shell's player for a presentation. The shell does not report when the user closes it. */
 export async function playOnDevice(address: string, brand: Brand): Promise<void> {
-  if (!isPresentation(address)) throw new Error('This file is no presentation.');
+  if (!isPresentation(address)) throw new Error('This file is not a presentation.');
   await players[kindOf(address.toLowerCase())](address, brand);
 }

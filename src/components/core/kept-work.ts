@@ -1,4 +1,12 @@
-import { messageOf, perSession, writeLog } from '../../base/index.ts';
+import {
+  getRandomNumber,
+  holdWork,
+  isHeldElsewhere,
+  messageOf,
+  perSession,
+  releaseWork,
+  writeLog,
+} from '../../base/index.ts';
 import { page } from './page.ts';
 
 /** Milliseconds between a change and its writing, so that not every pressed key writes. */
@@ -21,6 +29,7 @@ export class KeptWork<Work> {
   keep(work: Work): void {
     if (this.hasEnded) return;
     this.wasReadOrWritten = true;
+    holdWork(this.name);
     clearTimeout(this.timer);
     this.timer = setTimeout(() => {
       page
@@ -29,9 +38,13 @@ export class KeptWork<Work> {
     }, writeDelay);
   }
 
-  /** Null without kept work, and when it cannot be read. In that case it stays on the device. */
+  /**
+   * Null without kept work, and when it cannot be read. In that case it stays on the device, as does work that another
+   * page of the app has open: saved from both, one would take the place of the other.
+   */
   async find(): Promise<Work | null> {
     try {
+      if (await isHeldElsewhere(this.name)) return null;
       const work = await page.findWork<Work>(this.name);
       this.wasReadOrWritten = true;
       return work;
@@ -54,7 +67,49 @@ export class KeptWork<Work> {
    */
   end(): void {
     this.hasEnded = true;
+    releaseWork(this.name);
     if (this.session === currentSession()) void this.drop();
     else clearTimeout(this.timer);
+  }
+}
+
+/**
+ * Keeps the values of a form with the reference of their save. The app may have ended while it sent them: sent again
+ * under the same reference, they count once.
+ */
+export class FormWork<Values = Record<string, unknown>> {
+  /** Reference of the save. It stays until the server has accepted the save. */
+  reference = String(getRandomNumber());
+  private readonly work: KeptWork<{ values: Values; reference: string }>;
+  private isBegun = false;
+
+  constructor(name: string) {
+    this.work = new KeptWork(name);
+  }
+
+  keep(values: Values): void {
+    this.isBegun = true;
+    this.work.keep({ values, reference: this.reference });
+  }
+
+  /** Returns the values of an earlier page, once. Null when there are none, or when the user has typed meanwhile. */
+  async find(): Promise<Values | null> {
+    if (this.isBegun) return null;
+    const earlier = await this.work.find();
+    if (this.isBegun || !earlier) return null;
+    this.isBegun = true;
+    this.reference = earlier.reference;
+    return earlier.values;
+  }
+
+  /** Drops the values after the server has accepted them. */
+  async drop(): Promise<void> {
+    this.reference = String(getRandomNumber());
+    await this.work.drop();
+  }
+
+  /** Call it when the form ends: see `KeptWork.end`. */
+  end(): void {
+    this.work.end();
   }
 }

@@ -69,7 +69,7 @@ export class OpenOverlay<Result = unknown> {
   private scrollPositions: ReturnType<typeof scrollPositionsIn> = [];
   private lastFocus: Element | null = null;
   private readonly opener = document.activeElement;
-  private readonly stopListening = VeltoGlobal.getInstance().events.on('signedIn', () => this.close());
+  private readonly stopListening = VeltoGlobal.getInstance().events.on('sessionChanged', () => this.close());
   private isAsking = false;
   /** Whether closing would lose something that the user has entered. Content without `isForm` may set its own check. */
   isUnsaved = (): boolean => false;

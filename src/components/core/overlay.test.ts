@@ -12,7 +12,7 @@ beforeEach(async () => {
   screen.innerHTML = '<div class="qv-root"><button>Open</button></div>';
   document.body.replaceChildren(screen);
 });
-afterEach(() => VeltoGlobal.getInstance().events.emit('signedIn', false));
+afterEach(() => VeltoGlobal.getInstance().events.emit('sessionChanged', false));
 
 const open = (title: string, settings = {}) => openOverlay<string>(OverlayContent, { title, ...settings });
 const shown = () => [...document.querySelectorAll('dialog:modal')].map(({ ariaLabel }) => ariaLabel);
@@ -59,7 +59,7 @@ test('overlays end with the component that they were opened from, and with the s
   await Promise.all(overlays.map(({ closed }) => closed));
   screen.replaceChildren();
   const last = open('Third');
-  VeltoGlobal.getInstance().events.emit('signedIn', false);
+  VeltoGlobal.getInstance().events.emit('sessionChanged', false);
   await last.closed;
   expect(document.querySelector('dialog')).toBeNull();
 });

@@ -107,7 +107,7 @@ test('what was seen is there without a network, and a full device shows it with 
   await expect.poll(() => textOf('Orders')).toContain('SO-');
   suite.network = false;
   await open();
-  await expect.poll(() => textOf('Orders')).toMatch(/as it was last seen.*SO-/s);
+  await expect.poll(() => textOf('Orders')).toMatch(/what you last saw.*SO-/s);
 
   suite.network = true;
   localStorage.removeItem('componentCopies');
@@ -116,7 +116,7 @@ test('what was seen is there without a network, and a full device shows it with 
   });
   await open();
   await expect.poll(() => textOf('Orders')).toContain('SO-');
-  expect(textOf('Orders')).not.toContain('last seen');
+  expect(textOf('Orders')).not.toContain('last saw');
 });
 
 test('a link in a row hands the record to the app', async () => {

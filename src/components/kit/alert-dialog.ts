@@ -101,7 +101,7 @@ export class AlertDialogService {
       disableClose: true,
       closeOnNavigation: false,
     });
-    const stopListening = VeltoGlobal.getInstance().events.on('signedIn', () => dialog.close());
+    const stopListening = VeltoGlobal.getInstance().events.on('sessionChanged', () => dialog.close());
     dialog.afterClosed().subscribe((closingAnswer) => {
       stopListening();
       if (closingAnswer !== undefined) answer.next(closingAnswer);

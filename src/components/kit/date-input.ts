@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, computed, input, linkedSignal, output } from '@angular/core';
 import { MatDatepickerModule, type MatDatepickerInputEvent } from '@angular/material/datepicker';
-import { mdiCalendar } from '@mdi/js';
+import { mdiCalendarMonthOutline } from '@mdi/js';
 import { formatDate, parseDate } from '../../base/index.ts';
 import { dayFirstDates } from '../core/date-adapter.ts';
 import { IconComponent } from '../core/icon.ts';
@@ -25,6 +25,15 @@ let count = 0;
     }
     .qv-date {
       display: flex;
+      position: relative;
+    }
+    .qv-date > input {
+      min-width: 0;
+      padding-inline-end: 44px;
+    }
+    .qv-date > button {
+      position: absolute;
+      inset-inline-end: 0;
     }
     .qv-date-fault {
       color: var(--danger);
@@ -57,7 +66,7 @@ let count = 0;
       </button>
     </span>
     @if (invalidText()) {
-      <span class="qv-date-fault" role="alert">"{{ invalidText() }}" is no date.</span>
+      <span class="qv-date-fault" role="alert">"{{ invalidText() }}" is not a date.</span>
     }
     <mat-datepicker #picker [calendarHeaderComponent]="header" />
   `,
@@ -74,7 +83,7 @@ export class QVDateInputComponent extends FormControlBase<string> {
   /** The calendar takes its name from the element that labels the field, which is the field itself. */
   protected readonly id = `qv-date-input-${++count}`;
   protected readonly header = CalendarHeaderComponent;
-  protected readonly icon = mdiCalendar;
+  protected readonly icon = mdiCalendarMonthOutline;
   private readonly value = linkedSignal(() => this.qvValue());
   protected readonly date = computed(() => {
     try {

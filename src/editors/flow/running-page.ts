@@ -8,9 +8,9 @@ export class RunningPage extends Widget {
         'section',
         { class: 'running-page', role: 'status' },
         h('div', { class: 'loading-effect' }),
-        h('h2', {}, `${title} runs`),
-        h('p', {}, 'This may take a while. You hear of it as soon as it has ended.'),
-        h('button', { type: 'button', onclick: leave }, 'Go on working'),
+        h('h2', {}, `${title} is running`),
+        h('p', {}, 'This may take a while. You will be told as soon as it is done.'),
+        h('button', { type: 'button', onclick: leave }, 'Keep working'),
       ),
     );
   }

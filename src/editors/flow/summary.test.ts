@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { page as frame } from 'vitest/browser';
 import { recordsOf } from '../../../server/company/index.ts';
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { startSession } from '../../../test/session.ts';
@@ -8,7 +9,7 @@ import { MenuEntry, writeObjectDetails, type ActionInfoBean, type LinkActionInfo
 import { VeltoAlertBox } from '../../kit/index.ts';
 import { listWaiting } from '../../offline/index.ts';
 import type { EditorScreen } from '../interfaces/index.ts';
-import { OpenTransaction, type EditorMode } from '../transaction/index.ts';
+import { getAllFormSummaryXsl, OpenTransaction, type EditorMode } from '../transaction/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { showSummary } from './index.ts';
 
@@ -46,10 +47,10 @@ afterEach(() => {
   screen.transaction.end();
 });
 
-/** Saves an open order once more and shows its summary. */
+/** Saves an open order once more and shows its summary: the given markup, or the server's own if that is null. */
 async function save(
   key = 'SO-1140',
-  html = '<table><td>877.90</td></table><img src=x onerror="alert(1)">',
+  html: string | null = '<table><td>877.90</td></table><img src=x onerror="alert(1)">',
   isOffline = false,
 ): Promise<void> {
   const entry = MenuEntry.of({ objName: 'sales_order', objType: 'T', isOfflineEnabled: 'true' });
@@ -61,7 +62,8 @@ async function save(
   state.offline = isOffline;
   const finished = await transaction.finish();
   const message = finished!.isWaiting ? 'It waits' : `Completed ${finished!.tranId}`;
-  showSummary(screen, { ...finished!, html, message });
+  const markup = html ?? (await getAllFormSummaryXsl('sales_order', finished!)).html;
+  showSummary(screen, { ...finished!, html: markup, message });
 }
 
 const buttons = () => [...document.querySelectorAll<HTMLButtonElement>('#summaryActionPanel > button')];
@@ -79,6 +81,15 @@ test('a saved transaction shows what the server draws of it, without what would 
   expect(document.querySelector('#summaryDataPreviewPanel img')!.hasAttribute('onerror')).toBe(false);
   expect(document.activeElement!.textContent).toBe('Completed SO-1140');
   expect(titles()).toEqual(['New', 'Edit', 'Confirm', 'Delete', 'Customer', 'Close']);
+});
+
+test('the lines of an order fit on a phone, with their amounts', async () => {
+  await frame.viewport(360, 640);
+  onTestFinished(() => frame.viewport(414, 896));
+  await save('SO-1140', null);
+  const preview = await vi.waitFor(() => document.querySelector('#summaryDataPreviewPanel')!);
+  await vi.waitFor(() => expect(preview.textContent).toContain('Amount'));
+  expect(preview.scrollWidth).toBe(preview.clientWidth);
 });
 
 test.each([

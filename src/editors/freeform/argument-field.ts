@@ -105,10 +105,10 @@ export class ArgumentField extends InputField<HTMLSelectElement, ArgumentSetting
   }
 
   /** A part shows its own fault. */
-  override get error(): string {
-    return super.error || (this.parts?.find(({ error }) => error)?.error ?? '');
+  override get shownFault(): string {
+    return super.shownFault || (this.parts?.find(({ shownFault }) => shownFault)?.shownFault ?? '');
   }
-  override set error(message: string) {
-    super.error = this.parts?.some(({ error }) => error === message) ? '' : message;
+  override set shownFault(message: string) {
+    super.shownFault = this.parts?.some(({ shownFault }) => shownFault === message) ? '' : message;
   }
 }

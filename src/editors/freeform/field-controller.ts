@@ -17,7 +17,7 @@ export class FieldController {
   constructor(private readonly owner: RowOwner & Widget) {
     const { element, transaction } = owner;
     owner.onDispose(transaction.events.on('fields', (ids) => ids.forEach((id) => this.inputs.get(id)?.refresh())));
-    owner.onDispose(transaction.events.on('faults', () => this.showFaults()));
+    owner.onDispose(transaction.events.on('faults', () => this.refreshFaults()));
     owner.listen(element, 'change', (event) => this.onChange(event));
     owner.listen(element, 'keydown', (event) => this.onKey(event));
     owner.listen(element, 'focusin', (event) => this.onFocus(event));
@@ -27,7 +27,7 @@ export class FieldController {
     const input = createInput(this.owner, field);
     this.fields.set(input, field);
     this.inputs.set(input.fieldId, input);
-    input.error = this.owner.transaction.faults.get(input.fieldId);
+    input.shownFault = this.owner.transaction.faults.get(input.fieldId);
     return input;
   }
 
@@ -55,38 +55,52 @@ export class FieldController {
       if (fault) this.owner.transaction.faults.set(input.fieldId, fault);
       return fault;
     });
-    if (faulty[0]) void this.showFault(...faulty[0]);
+    if (faulty[0]) void this.leadToFault(...faulty[0]);
     return !faulty.length;
+  }
+
+  /** Whether a field holds a text that is no valid value, a quantity with decimals for instance. */
+  get hasUnreadable(): boolean {
+    return [...this.inputs.values()].some(({ fault }) => fault !== '');
+  }
+  clearUnreadable(): void {
+    for (const input of this.inputs.values()) {
+      if (!input.fault) continue;
+      (input.control as HTMLInputElement).value = '';
+      input.refresh();
+    }
   }
 
   private faultOf(input: InputField, field: FormField): string {
     if (input.readOnly) return '';
-    // An unreadable number counts as none.
+    // The editor holds no value for an unreadable number, so the input's own fault comes first.
     const isMissing = field.required && !checkNull(this.owner.host.getValue(input.fieldId));
     return input.fault || (isMissing ? `${labelOf(field)} must be filled.` : '');
   }
 
-  private async showFault(input: InputField, field: FormField): Promise<void> {
+  /** Moves the focus to a field with a fault, and scrolls to it. */
+  private async leadToFault(input: InputField, field: FormField): Promise<void> {
     this.owner.reveal(input);
     if (input instanceof VeltoDateBox && input.fault)
       await VeltoAlertBox.getInstance().showAlert(`${labelOf(field)} having invalid date, please input a valid date `);
     input.control.focus({ preventScroll: true });
   }
 
-  private showFaults(): void {
+  /** Shows the transaction's current faults at their fields. */
+  private refreshFaults(): void {
     const { transaction, element } = this.owner;
     let hasNew = false;
     for (const [fieldId, input] of this.inputs) {
       const fault = transaction.faults.get(fieldId);
-      hasNew ||= fault !== '' && fault !== input.error;
-      input.error = fault;
+      hasNew ||= fault !== '' && fault !== input.shownFault;
+      input.shownFault = fault;
     }
     // A new fault is scrolled into view, unless the user is typing in this row.
     if (!hasNew || element.contains(document.activeElement)) return;
-    this.owner.reveal([...this.inputs.values()].find(({ error }) => error)!);
+    this.owner.reveal([...this.inputs.values()].find(({ shownFault }) => shownFault)!);
   }
 
-  /** The next field that the user can fill in, or the first one. */
+  /** The first field that the user can fill in: of all fields, or of those after `after`. */
   private findNext(after?: InputField): InputField | undefined {
     const inputs = [...this.inputs.values()];
     return inputs
@@ -101,10 +115,13 @@ export class FieldController {
   /** Passes the fault that the input has found in its text on to the transaction. */
   private onChange({ target }: Event): void {
     const input = this.inputOf(target);
-    if (input) this.owner.transaction.faults.set(input.fieldId, input.error);
+    if (input) this.owner.transaction.faults.set(input.fieldId, input.shownFault);
   }
 
-  /** Enter leads to the next field. It ends a line of a long text, and one of several texts. */
+  /**
+   * Enter leads to the next field. In a long text it begins a line, in a field with several values it ends the value
+   * that is being typed.
+   */
   private onKey(event: KeyboardEvent): void {
     const input = this.inputOf(event.target);
     const isPlain = event.key === 'Enter' && !event.ctrlKey && !event.altKey && !event.isComposing;

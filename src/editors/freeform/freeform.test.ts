@@ -7,7 +7,9 @@ import { MenuEntry, writeLayoutElement, type LayoutElement } from '../../contrac
 import { h, VeltoAlertBox } from '../../kit/index.ts';
 import { ObjDetails } from '../../objects/index.ts';
 import { OpenTransaction } from '../transaction/index.ts';
+import { FieldValues } from '../../widgets/index.ts';
 import { FreeFormPage, resizeMainContentPanel } from './index.ts';
+import { SwitchesField } from './switches-field.ts';
 
 const state = VeltoGlobal.getInstance();
 let suite: TestSuite;
@@ -217,6 +219,14 @@ test.each([
   expect([container.className, group.className]).toEqual(['own', `${style} groupContainer`]);
   resizeMainContentPanel(container);
   expect(container.className).toBe(`own ${style} freeformColumnContainer`);
+});
+
+test('questions without an answer do not show as "Yes" in a read-only field', () => {
+  const questions = new Map(Object.entries({ MX: 'Mixer', FL: 'Floor' }));
+  const host = new FieldValues([['Detail1.1.cleaned', '{"MX":"Yes"}']]);
+  const field = new SwitchesField({ fieldId: 'Detail1.1.cleaned', host, questions, readOnly: true });
+  expect(field.element.textContent).toBe('MixerFloorNot answered');
+  expect(field.element.querySelectorAll('[role=switch]')).toHaveLength(1);
 });
 
 test('group boxes open and close together', async () => {

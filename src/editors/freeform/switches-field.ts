@@ -8,6 +8,7 @@ interface SwitchesSettings extends FieldSettings {
 
 /** Several questions, each answered with Yes or No. The value is a JSON object of the answers by their codes. */
 export class SwitchesField extends InputField<HTMLDivElement, SwitchesSettings> {
+  /** By the codes of the questions. Only declared, because `show` sets it before this class's own fields exist. */
   declare private answers: Map<string, string>;
 
   constructor(settings: SwitchesSettings) {
@@ -26,11 +27,16 @@ export class SwitchesField extends InputField<HTMLDivElement, SwitchesSettings> 
     const { questions, readOnly } = this.settings;
     this.answers = readAnswers(value);
     const owner = { editing: value !== '', values: this.answers };
-    const rows = Array.from(questions, ([code, text]) => yesNoRow(owner, text, code, h('div')));
+    const rows = Array.from(questions, ([code, text]) =>
+      readOnly && !this.answers.has(code) ? unansweredRow(text) : yesNoRow(owner, text, code, h('div')),
+    );
     this.control.replaceChildren(...rows);
     this.control.inert = readOnly ?? false;
   }
 }
+
+const unansweredRow = (text: string) =>
+  h('div', { class: 'outertglHzPnl' }, h('span', { class: 'togglePnlName' }, text), 'Not answered');
 
 function readAnswers(value: string): Map<string, string> {
   try {

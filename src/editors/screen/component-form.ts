@@ -17,6 +17,7 @@ export class ComponentForm extends WallToWallPanel {
     private readonly start: EditorStart,
     details: ObjDetails,
     parent: AppScreen | null,
+    isViewOnly: boolean,
   ) {
     super(start.entry.title || (details.object?.title ?? ''), parent);
     const { objName } = start.entry;
@@ -27,6 +28,8 @@ export class ComponentForm extends WallToWallPanel {
     const panel = this.addToContent(new Panel(h('div', { id: `main-flow-container_${objName}` })));
     panel.element.style.height = '100%';
     panel.add(this.component);
+    if (start.mode === 'V' && !isViewOnly && details.may('E'))
+      this.setHeader(this.createHeaderButton('Edit', 'editButtonIcon', () => this.edit(details)));
     void loadScopeScript(objName, false);
     this.onDispose(() => removeScopeScript(objName));
   }
@@ -63,6 +66,12 @@ export class ComponentForm extends WallToWallPanel {
       REF_SER: object?.refSeries ?? '',
       OBJ_TYPE: entry.objType.toUpperCase(),
     };
+  }
+
+  /** Opens the record again, to be edited. */
+  private edit(details: ObjDetails): void {
+    this.dispose();
+    new ComponentForm({ ...this.start, mode: 'E' }, details, this.parent, false).enter();
   }
 
   override enter(): void {

@@ -3,7 +3,7 @@ import { page } from 'vitest/browser';
 import { findObject, recordsOf } from '../../../server/company/index.ts';
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { startSession } from '../../../test/session.ts';
-import { openScreen, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
+import { isHeldHere, openScreen, releaseWork, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
 import { DeviceFileUtil } from '../../bridges/index.ts';
 import { MenuEntry } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
@@ -70,6 +70,32 @@ test('Abort asks when something would be lost', async () => {
     'Orders',
     'typed',
   ]);
+});
+
+test('what was entered is there again after the app was killed, until the user gives it up', async () => {
+  const notice = () => document.querySelector('.editor-notice:not([hidden])')?.textContent;
+  const start = async () => {
+    new WallToWallPanel('Home').enter();
+    state.events.emit('started', state);
+    // Long enough to find nothing.
+    await new Promise((resolve) => setTimeout(resolve, 200));
+  };
+  await open({ mode: 'A' }, { isOfflineEnabled: 'true' });
+  type('Detail1.1.reference', 'Gate 3');
+  const { editorId = '' } = state.currentScreen!.object!;
+  await vi.waitFor(() => expect(isHeldHere(editorId)).toBe(true));
+  vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
+  // The page's hold ends with the page. Without it, the editor that closes here leaves the work on the device.
+  releaseWork(editorId);
+  await press('Abort');
+  await vi.waitFor(() => expect(title()).toBe('Home'));
+  await start();
+  await vi.waitFor(() => expect(notice()).toContain('still here'));
+  expect(document.querySelector<HTMLInputElement>('[id="Detail1.1.reference"]')?.value).toBe('Gate 3');
+  await press('Abort');
+  await vi.waitFor(() => expect(title()).toBe('Home'));
+  await start();
+  expect(title()).toBe('Home');
 });
 
 test('a record is viewed, then edited; a confirmed one stays as it is', async () => {

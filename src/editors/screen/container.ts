@@ -80,7 +80,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     parent: AppScreen | null,
   ) {
     super(current.start.entry.title, parent);
-    const stop = VeltoGlobal.getInstance().events.on('signedIn', (signedIn) => {
+    const stop = VeltoGlobal.getInstance().events.on('sessionChanged', (signedIn) => {
       if (signedIn) this.dispose();
       else if (this.current.isChanged) layAside(this.current);
     });
@@ -134,7 +134,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
       const isShown = VeltoGlobal.getInstance().currentScreen === this;
       this.typedAhead.release(false);
       this.dispose();
-      if (isShown) new ComponentForm(start, details, this.parent).enter();
+      if (isShown) new ComponentForm(start, details, this.parent, this.isViewOnly).enter();
       return;
     }
     if (isOpen) {
@@ -407,14 +407,14 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
 
   private async cancelRow(): Promise<void> {
     const { transaction } = this;
-    const question = 'Do you want to drop what you have changed here?';
+    const question = 'Do you want to discard what you have changed here?';
     if (!transaction.rows.isCurrentChanged || (await VeltoAlertBox.getInstance().showConfirm(question)))
       await this.runStep(() => transaction.rows.cancel(), false);
   }
 
   private async cancelSelection(): Promise<void> {
     const { selection } = this.current;
-    const question = 'Do you want to drop what you have changed here?';
+    const question = 'Do you want to discard what you have changed here?';
     if (!selection.isTouched || (await VeltoAlertBox.getInstance().showConfirm(question)))
       await this.runStep(() => selection.cancel(), false);
   }

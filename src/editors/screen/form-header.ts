@@ -42,11 +42,8 @@ export class FormHeader extends Widget {
       const src = path.startsWith('/') ? suiteAddress(path) : path;
       this.element.append(h('img', { src, alt: '', onerror: ({ target }) => (target as Element).remove() }));
     }
-    this.element.append(
-      this.heading,
-      h('span', { class: 'editor-mode' }, h('span', { class: image, 'aria-hidden': true }), label),
-      this.keyLabel,
-    );
+    const modeLabel = h('span', { class: 'editor-mode' }, h('span', { class: image, 'aria-hidden': true }), label);
+    this.element.append(h('div', { class: 'editor-title' }, this.heading, modeLabel), this.keyLabel);
     this.refresh();
     this.onDispose(transaction.events.on('fields', () => this.refresh()));
   }

@@ -2,7 +2,7 @@ import { equalsIgnoreCase, VeltoGlobal, type AppScreen } from '../../base/index.
 import type { MenuEntry } from '../../contract/index.ts';
 import type { ObjectStart } from '../../objects/index.ts';
 import type { MVeltoOffline } from '../../offline/index.ts';
-import { OpenTransaction } from '../transaction/index.ts';
+import { OpenTransaction, type EditorStart } from '../transaction/index.ts';
 import { VeltoEditorContainer } from './container.ts';
 
 /** The arguments of the screen "editor", beside its menu entry. */
@@ -28,6 +28,13 @@ export function openEditor(
   screen.isViewOnly = isViewOnly;
   void screen.show().then(() => notice && screen.showNotice(notice));
   return screen;
+}
+
+/** Opens the editor of a transaction that was unfinished when the app ended. */
+export function resumeEditor(start: EditorStart): void {
+  const transaction = new OpenTransaction(start);
+  transaction.isChanged = true;
+  reopenEditor(transaction);
 }
 
 /** Opens the editor of a transaction that was laid aside when its user had to sign in again. */

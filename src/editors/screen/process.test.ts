@@ -40,7 +40,7 @@ test('a process starts after a warning, waits for the push message and ends in i
   expect(closings()).toBe(0);
   await press('Finish');
   await press('OK');
-  await shows('The process runs');
+  await shows('The process is running');
   await shows('Transaction Completed #ID ME-1001');
   expect(closings()).toBe(1);
   await press('Close');
@@ -59,7 +59,7 @@ test('a process starts after a warning, waits for the push message and ends in i
 test('when the line breaks, the end is asked for as soon as it stands again', async () => {
   await open('stock_posting', { site: 'S001' });
   await press('Finish');
-  await shows('The process runs');
+  await shows('The process is running');
   suite.network = false;
   suite.breakConnections();
   await vi.waitFor(() => expect(recordsOf(suite.company, 'stock_posting')).toHaveLength(1));
@@ -103,7 +103,7 @@ test('nobody waits for what the server has forgotten', async () => {
   findObject(suite.company, 'stock_posting')!.duration = 60_000;
   await open('stock_posting', { site: 'S001' });
   await press('Finish');
-  await shows('The process runs');
+  await shows('The process is running');
   const alert = vi.spyOn(window, 'alert').mockReturnValue();
   suite.company.openEditors.clear();
   suite.breakConnections();
@@ -118,7 +118,7 @@ test('whose session ends while it runs is not led to start it twice', async () =
   site.value = 'S001';
   site.dispatchEvent(new Event('input', { bubbles: true }));
   await press('Finish');
-  await shows('The process runs');
+  await shows('The process is running');
   VeltoGlobal.getInstance().setSignedIn(false);
   signIn(suite, 'OMAR');
   VeltoGlobal.getInstance().events.emit('started', VeltoGlobal.getInstance());
@@ -130,7 +130,7 @@ test('whose session ends while it runs is not led to start it twice', async () =
 test('nobody has to wait in front of it', async () => {
   await open('stock_posting', { site: 'S001' });
   await press('Finish');
-  await press('Go on working');
+  await press('Keep working');
   expect(document.querySelector('.titleLabel')!.textContent).toBe('Home');
   await shows('The process has ended.');
   await press('Show');
@@ -142,7 +142,7 @@ test('nobody has to wait in front of it', async () => {
 test('a question that is open when the process ends stays in front of the summary', async () => {
   await open('stock_posting', { site: 'S001' });
   await press('Finish');
-  await shows('The process runs');
+  await shows('The process is running');
   void VeltoAlertBox.getInstance().showAlert('Your session has expired.');
   await shows('Transaction Completed #ID SP-1001');
   const { x, y } = document.querySelector('#customAlertBox')!.getBoundingClientRect();

@@ -58,6 +58,16 @@ test.each([
   window.removeEventListener('keydown', listener);
 });
 
+test('a key that follows a failed step at once is dropped with the earlier ones, even after a pause', async () => {
+  typedAhead.hold();
+  await userEvent.keyboard('a');
+  window.addEventListener('keyup', () => typedAhead.release(false), { once: true });
+  await typeLater('{Shift}b');
+  expect(box.value).toBe('');
+  await typeLater('c');
+  expect(box.value).toBe('c');
+});
+
 test('a new line is not typed into the page of a line that is still open', async () => {
   await userEvent.keyboard(`${insert}1`);
   expect([box.value, screen.showDropped.mock.calls.length]).toEqual(['', 1]);

@@ -88,7 +88,10 @@ export class TypedAhead {
   /** Drops the collected keys, and those that the user still types behind them. */
   private drop(): void {
     if (this.last.destination === 'next page') this.last.destination = 'nowhere';
-    if (this.collected.splice(0).length) this.screen.showDropped();
+    if (!this.collected.splice(0).length) return;
+    // A key that follows at once is meant for the next page, too: the user cannot have seen yet that it did not open.
+    this.last = { ...this.last, time: performance.now(), destination: 'nowhere' };
+    this.screen.showDropped();
   }
 
   handleEvent(event: KeyboardEvent): void {

@@ -41,6 +41,9 @@ export class ChoiceRow extends Panel<HTMLLIElement> implements RowOwner {
   private toggle: HTMLButtonElement | undefined;
   private links: RowLinks | undefined;
   private addOption: AddOption | undefined;
+  /** Whether the user has deleted the text of a field and not typed since. */
+  private isEmptied = false;
+  private isTickPressed = false;
 
   constructor(
     private readonly owner: ChoiceOwner,
@@ -49,7 +52,11 @@ export class ChoiceRow extends Panel<HTMLLIElement> implements RowOwner {
     super(h('li', { class: 'choice' }));
     this.transaction = owner.transaction;
     this.formNo = owner.formNo;
-    this.host = owner.host;
+    const { host } = owner;
+    const itemChange: FieldHost['itemChange'] = async (name, rowId) => {
+      if (!this.giveUpIfEmpty()) await host.itemChange(name, rowId);
+    };
+    this.host = { ...host, itemChange };
   }
 
   get row(): TransactionRow {
@@ -64,6 +71,17 @@ export class ChoiceRow extends Panel<HTMLLIElement> implements RowOwner {
       if (tick.checked && this.addOption) this.addOption.addPack();
       else void transaction.selection.tick(formNo, domId, tick.checked);
     });
+    this.listen(
+      element,
+      'pointerdown',
+      ({ target }) => (this.isTickPressed = tick.parentElement!.contains(target as Node)),
+    );
+    this.listen(element, 'input', ({ target }) => {
+      this.isEmptied = !(target as HTMLInputElement).value;
+      this.chooseIfUnreadable();
+    });
+    this.listen(element, 'change', () => this.chooseIfUnreadable());
+    this.listen(element, 'focusout', () => this.leaveField());
     texts.replaceChildren(...owner.describe(row));
     element.append(h('label', { class: 'choice-name' }, tick, texts), this.worth);
     if (row.values.additional_info) element.append(createInfoButton(this.transaction, row));
@@ -74,6 +92,29 @@ export class ChoiceRow extends Panel<HTMLLIElement> implements RowOwner {
     if (fields.length) this.addFields(this, fields);
     if (owner.hasAddOption) this.addOption = this.add(new AddOption(this, texts.textContent.trim()));
     this.showChoice();
+  }
+
+  /**
+   * Gives the row up if the user has deleted all that was typed there: a text that is typed and deleted again causes no
+   * item change. A press on the tick decides by itself.
+   */
+  private leaveField(): void {
+    const texts = this.element.querySelectorAll<HTMLInputElement>('.inputField input, .inputField textarea');
+    if (!this.isEmptied || this.isTickPressed || [...texts].some(({ value }) => value)) return;
+    this.isEmptied = false;
+    this.giveUpIfEmpty();
+  }
+
+  /** Gives the row up if nothing is entered there. Returns whether that was so. */
+  private giveUpIfEmpty(): boolean {
+    const { fields, transaction, formNo, domId } = this;
+    return !fields?.hasUnreadable && transaction.selection.dropEmpty(formNo, domId);
+  }
+
+  /** The transaction has no value for a text that is no number: the row is chosen so that the text is not forgotten. */
+  private chooseIfUnreadable(): void {
+    const { fields, transaction, formNo, domId } = this;
+    if (fields?.hasUnreadable) transaction.selection.choose(formNo, domId);
   }
 
   private addFields(parent: Panel, fields: readonly FormField[]): void {
@@ -92,6 +133,7 @@ export class ChoiceRow extends Panel<HTMLLIElement> implements RowOwner {
     const isChosen = isOwn(row);
     this.element.classList.toggle('chosen', isChosen);
     this.tick.checked = isChosen;
+    if (!isChosen) this.fields?.clearUnreadable();
     this.addOption?.refresh();
     const worth = findWorth(transaction.details, formNo);
     this.worth.textContent = (isChosen && worth && row.values[worth.name]) || '';

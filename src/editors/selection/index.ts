@@ -178,7 +178,7 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
   }
 
   private describeEmptyList(): string {
-    if (this.rows.length) return 'Nothing here fits.';
+    if (this.rows.length) return 'Nothing matches.';
     // The list may not have been loaded. The next step asks the server again.
     const isNotLoaded = this.transaction.server.isBypassed;
     return isNotLoaded

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { recordsOf } from '../../../server/company/index.ts';
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { startSession } from '../../../test/session.ts';
@@ -102,6 +103,31 @@ describe('rows that the server offers', () => {
       { descr: 'Assam, small', qty: '12' },
       { descr: 'Almonds & raisins, large', qty: '3', note: '<b>5 ]]> & 6' },
     ]);
+  });
+
+  test('one is no longer ticked when what was typed is deleted again, and has no amount while it is typed', async () => {
+    await open('order_pad');
+    const row = await choice('Assam, small');
+    await userEvent.click(row.querySelector('.inputField input')!);
+    await userEvent.keyboard('12');
+    expect([row.querySelector('input')!.checked, row.querySelector('output')!.textContent]).toEqual([true, '']);
+    await userEvent.keyboard('{Backspace}{Backspace}{Tab}');
+    expect(await isTicked('Assam, small')).toBe(false);
+    // A text that is no number is not dropped with its row.
+    await userEvent.click(row.querySelector('.inputField input')!);
+    await userEvent.keyboard('2,5{Tab}');
+    const note = [...row.querySelectorAll<HTMLInputElement>('.inputField input')].at(-1)!;
+    await userEvent.fill(note, 'x');
+    await userEvent.click(note);
+    await userEvent.keyboard('{Backspace}{Tab}');
+    expect(await isTicked('Assam, small')).toBe(true);
+    await userEvent.click(row.querySelector('input')!);
+    expect(await isTicked('Assam, small')).toBe(false);
+    expect(row.querySelector<HTMLInputElement>('.inputField input')!.value).toBe('');
+    // A pasted text arrives whole: no digit of it is a number by itself.
+    await userEvent.fill(row.querySelector('.inputField input')!, '2,5');
+    await press('Finish');
+    await find('.choice.chosen .fieldErrTooltiptext', 'whole number');
   });
 
   test('one that is refused among many says so at its row, and the others wait with it', async () => {

@@ -1,7 +1,7 @@
 import { readFinishAnswer, writeTransaction, type FinishAnswer } from '../../contract/index.ts';
 import { isOffline, SuiteFailure } from '../../net/index.ts';
 import { isRemoved } from '../../objects/index.ts';
-import { saveAndSend, type MVeltoOffline } from '../../offline/index.ts';
+import { listWaiting, saveAndSend, type MVeltoOffline } from '../../offline/index.ts';
 import { DeviceSide } from './device.ts';
 import type { Finished } from './types.ts';
 import type { Faults } from './faults.ts';
@@ -66,6 +66,7 @@ export class FinishStep {
       dataXml: writeTransaction(answer),
       isWaiting: key === null,
       isPartial: key !== null && server.isBehind,
+      hasWaitingFiles: key !== null && (await listWaiting()).some(({ offlineId }) => offlineId === offline.offlineId),
     };
   }
 

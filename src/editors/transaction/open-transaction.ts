@@ -1,9 +1,10 @@
 import { getValueByTagName, parseXml } from '../../base/index.ts';
 import { SuiteFailure } from '../../net/index.ts';
 import { createNewWizardObjDetails, objectNews } from '../../objects/index.ts';
-import { closeOffline, followSavedRecord } from '../../offline/index.ts';
+import { closeOffline, followSavedRecord, MVeltoOffline } from '../../offline/index.ts';
 import { forgetComponent, reportSavedTransaction } from './association.ts';
-import type { Finished } from './types.ts';
+import { DeviceSide } from './device.ts';
+import type { EditorStart, Finished } from './types.ts';
 import { Faults } from './faults.ts';
 import { Fields } from './fields.ts';
 import { FinishStep } from './finish.ts';
@@ -17,8 +18,12 @@ import { TransactionState } from './state.ts';
 import { StepLock } from './step-lock.ts';
 import { SubForms } from './sub-forms.ts';
 import { Taxes } from './taxes.ts';
+import { dropUnfinished, keepUnfinished } from './unfinished.ts';
 
 export type * from './types.ts';
+
+/** Milliseconds between a change and its writing to the device, so that not every pressed key writes. */
+const writeDelay = 700;
 
 /**
  * One open transaction, without a screen. Its parts each do one job; pages draw from them, and listen to the events.
@@ -55,6 +60,28 @@ export class OpenTransaction extends TransactionState {
     this.subForms,
   );
   private readonly finishStep = new FinishStep(this, this.server, this.faults, this.selection, this.subForms);
+
+  private writeTimer = 0;
+
+  constructor(start: EditorStart) {
+    super(start);
+    this.events.on('changed', (isChanged) => {
+      clearTimeout(this.writeTimer);
+      if (!isChanged) dropUnfinished(this.editorId);
+      else if (this.server.device && this.kind !== 'process')
+        this.writeTimer = window.setTimeout(() => this.keep(), writeDelay);
+    });
+  }
+
+  /** Keeps the entered rows on the device, in case that the app ends before the transaction is finished. */
+  private keep(): void {
+    const { editorId, objName, offline, start } = this;
+    // One that waits on the device is there already, as it was before it was opened again.
+    if (!offline || offline.isStored) return;
+    const copy = new MVeltoOffline(objName, editorId, { offlineId: offline.offlineId });
+    new DeviceSide(this, copy).writeForms();
+    keepUnfinished({ ...start, key: this.key }, copy);
+  }
 
   /** Whether the server was asked to save the transaction, and has not answered. */
   get isOutcomeUnknown(): boolean {
@@ -123,6 +150,9 @@ export class OpenTransaction extends TransactionState {
     this.events.emit('end', this.editorId);
     forgetComponent(this.start);
     this.fields.moveOn();
-    if (this.offline && !this.isLaidAside) closeOffline(this.offline);
+    clearTimeout(this.writeTimer);
+    if (this.isLaidAside) return;
+    dropUnfinished(this.editorId);
+    if (this.offline) closeOffline(this.offline);
   }
 }

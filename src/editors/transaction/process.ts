@@ -137,7 +137,7 @@ export class ProcessRun {
         this.isOutcomeUnknown = true;
         reject(new SuiteFailure('session'));
       };
-      stops.push(VeltoGlobal.getInstance().events.on('signedIn', leave));
+      stops.push(VeltoGlobal.getInstance().events.on('sessionChanged', leave));
       stops.push(events.on('end', leave));
     });
   }

@@ -68,21 +68,21 @@ export class Selection {
     return {
       ...host,
       setValue: (fieldId, value) => {
-        const { domId } = readFieldId(fieldId)!;
+        const { domId, name } = readFieldId(fieldId)!;
         if (host.getValue(fieldId) === value) return;
         this.touch(formNo, domId);
         host.setValue(fieldId, value);
-        if (value.trim()) this.choose(formNo, domId);
-      },
-      itemChange: async (name, rowId) => {
-        const domId = parseInt(rowId, 10);
-        const { values = {} } = this.transaction.data.getRow(formNo, domId) ?? {};
-        // A row without any typed value is no longer chosen.
-        if (getEntryFields(this.transaction.details, formNo).some((field) => values[field.name]))
-          await host.itemChange(name, rowId);
-        else this.choose(formNo, domId, false);
+        if (value.trim()) this.choose(formNo, domId, true, name);
       },
     };
+  }
+
+  /** Gives a row up if its fields have no values any more. Returns whether that was so. */
+  dropEmpty(formNo: number, domId: number): boolean {
+    const { values = {} } = this.transaction.data.getRow(formNo, domId) ?? {};
+    const isEmpty = !getEntryFields(this.transaction.details, formNo).some(({ name }) => values[name]);
+    if (isEmpty) this.choose(formNo, domId, false);
+    return isEmpty;
   }
 
   private touch(formNo: number, domId: number): TransactionRow | undefined {
@@ -93,8 +93,11 @@ export class Selection {
     return row;
   }
 
-  /** Chooses a row, or gives it up again. A row that is given up loses the values that were entered. */
-  choose(formNo: number, domId: number, isChosen = true): void {
+  /**
+   * Chooses a row, or gives it up again. A row that is given up loses the values that were entered. `typedField` is the
+   * field whose first character chooses the row: its item change will work out the row's worth.
+   */
+  choose(formNo: number, domId: number, isChosen = true, typedField = ''): void {
     const { fields } = this;
     const { data, events, isReadOnly } = this.transaction;
     const offeredRow = data.getRow(formNo, domId);
@@ -113,7 +116,7 @@ export class Selection {
     );
     fields.replace(row, Object.fromEntries(changedNames.map((name) => [name, startValues[name] ?? ''])));
     fields.runObjectScript({ field: { formNo, domId, name: isChosen ? 'select' : 'deselect' } });
-    if (!isChosen) fields.clearRow(row);
+    if (!isChosen || this.transaction.details.hasItemChange(formNo, typedField)) fields.clearRow(row);
     events.emit('selection', row);
   }
 

@@ -25,8 +25,7 @@ export class TransactionState {
   readonly offline: MVeltoOffline | null;
   /** The record's key, its values joined by ":"; empty until a new one is saved. */
   key: string;
-  /** Whether something was entered that is not saved. */
-  isChanged = false;
+  private hasChanges = false;
 
   /** Rows of all forms. Pages read them; they set values through `fields`. */
   readonly data = new FormDataMap();
@@ -48,6 +47,15 @@ export class TransactionState {
     // A page with a number such as "3.1" has no rows.
     const formNos = [...waiting.forms.keys()].map(Number).filter(Number.isInteger);
     for (const formNo of formNos) this.data.setRows(formNo, waiting.getRows(formNo));
+  }
+
+  /** Whether something was entered that is not saved. */
+  get isChanged(): boolean {
+    return this.hasChanges;
+  }
+  set isChanged(isChanged: boolean) {
+    this.hasChanges = isChanged;
+    this.events.emit('changed', isChanged);
   }
 
   /** Forms, layouts, lookups, actions and links of the object. */

@@ -41,12 +41,12 @@ async function drawSummary(objName: string, finished: Finished): Promise<string>
 
 /** Adds the summary's texts to a transaction that was just finished. If its markup cannot be loaded, it is empty. */
 export async function getAllFormSummaryXsl(objName: string, finished: Finished): Promise<SavedTransaction> {
-  const { isWaiting, tranId } = finished;
+  const { isWaiting, tranId, hasWaitingFiles } = finished;
   const hasId = isWaiting || tranId !== '';
   if (!hasId) plainAlert('Tran id is not present for the above Transaction');
   const html = hasId ? (await whileBusy(() => drawSummary(objName, finished))).trim() : '';
   const message = isWaiting
     ? 'Saved on this device, not completed yet. It waits to be sent.'
-    : `Transaction Completed #ID ${tranId}`;
+    : `Transaction Completed #ID ${tranId}${hasWaitingFiles ? '. Its files wait to be sent.' : ''}`;
   return { ...finished, html: html === noSummary ? '' : html, message };
 }

@@ -25,6 +25,8 @@ export interface TransactionNews {
   faults: ReadonlyMap<string, string>;
   /** A row that was chosen in its list, or given up again. */
   selection: TransactionRow;
+  /** True after each change that the user has made, false when the transaction is saved. */
+  changed: boolean;
   /** Name of the activity that a step waits for; null when the step goes on. */
   pending: string | null;
   /**
@@ -63,6 +65,8 @@ export interface Finished extends FinishAnswer {
   isWaiting: boolean;
   /** Whether the saved transaction has values of the server that the device does not have. */
   isPartial?: boolean;
+  /** Whether the server has the record, and its files still wait on the device. */
+  hasWaitingFiles?: boolean;
 }
 
 /** A saved transaction with the texts of its summary. */

@@ -153,6 +153,11 @@ test('a deletion is asked for once, whatever is refreshed after it', async () =>
   await vi.waitFor(() => expect(sent('GET_DATA').length).toBeGreaterThan(2));
   expect(sent('DEL_TRAN')).toHaveLength(1);
   expect(sent('GET_DATA').at(-1)!.body).not.toMatch(/id=|pkValues/);
+  await vi.waitFor(() => expect(alert).toHaveBeenCalledExactlyOnceWith('Syncing data complete'));
+  suite.try('status500', { match: 'GET_DATA' });
+  button('Synchronise').click();
+  await vi.waitFor(() => expect(note()).toContain('The calendar could not be loaded.'));
+  expect(alert).toHaveBeenCalledOnce();
 });
 
 test('a confirmed plan can be read, and stays as it is', async () => {
@@ -206,6 +211,17 @@ test('on a day without a midnight a press at 10:00 means 10:00, and the days aft
   column.dispatchEvent(new PointerEvent('click', at));
   const presets = expect.objectContaining({ start_at: '08/09/2024 10:00:00' });
   await vi.waitFor(() => expect(editor).toHaveBeenCalledWith('planned_visit', expect.objectContaining({ presets })));
+});
+
+test('a phone that has slept over night shows the new day', async () => {
+  vi.useFakeTimers({ now: new Date(2024, 4, 6, 20), toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  await open('Day');
+  await vi.waitFor(() => expect(entryOf('PV-1')).toBeTruthy());
+  vi.setSystemTime(new Date(2024, 4, 7, 8));
+  document.dispatchEvent(new Event('visibilitychange'));
+  await vi.waitFor(() => expect(entryOf('PV-2')).toBeTruthy());
+  expect(entryOf('PV-1')).toBeNull();
 });
 
 test('without the right to look an entry does not open; an empty answer leaves the rights that were told last', async () => {

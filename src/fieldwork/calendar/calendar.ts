@@ -33,18 +33,26 @@ export class MVeltoCalendar extends WallToWallPanel {
     super(entry.title);
     this.object = { objName: entry.objName, objType: entry.objType };
     this.holder = holderOf(entry.objName);
+    this.holder.beginDay();
     if (date) this.holder.date = this.holder.highlightedDate = date;
     this.utility = new VeltoCalendarUtility(this.holder);
     this.content.element.classList.add('cal-contents');
     this.onDispose(objectNews.on('saved', () => this.renewSoon()));
     this.onDispose(offlineNews.on('gone', () => this.renewSoon()));
     this.onDispose(() => clearTimeout(this.renewal));
+    // A phone sleeps over night with the calendar open.
+    this.listen(document, 'visibilitychange', () => this.element.checkVisibility() && this.beginDay());
     void this.getRightsChars(entry.objName);
   }
 
   override enter(): void {
     super.enter();
+    this.beginDay();
     this.renew();
+  }
+
+  private beginDay(): void {
+    if (this.holder.beginDay()) this.initCalender(this.entry);
   }
 
   private renewSoon(): void {
@@ -129,6 +137,8 @@ export class MVeltoCalendar extends WallToWallPanel {
     try {
       await syncHeaderDataFiles(data.monthOf(this.holder.date)?.files ?? []);
       await data.renew();
+      // The calendar itself shows that it could not be loaded.
+      if (data.failure === null) await VeltoAlertBox.getInstance().showAlert('Syncing data complete');
     } catch (error) {
       tellFailure(error);
     }

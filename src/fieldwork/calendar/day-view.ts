@@ -1,11 +1,12 @@
-import { addDays, differenceInMinutes, isToday, isWeekend } from 'date-fns';
+import { isToday, isWeekend } from 'date-fns';
 import { formatDate, VeltoGlobal } from '../../base/index.ts';
 import type { Appointment, TargetView } from '../../contract/index.ts';
 import { h, type Drag, type PressPoint } from '../../kit/index.ts';
 import type { Month } from './data.ts';
-import { addTime, daysOf, minutesOf, timeText } from './dates.ts';
-import { drawBar, drawEntry, spanText } from './entries.ts';
-import { emptyDay, isMultiDay, placeTimed, stackBars } from './layout.ts';
+import { daysOf, timeText } from './dates.ts';
+import { drawBar, drawEntry } from './entries.ts';
+import { dragEntry } from './entry-drag.ts';
+import { emptyDay, placeTimed, stackBars } from './layout.ts';
 import { CalendarPage, type Move, type PageHost } from './page.ts';
 
 /** Height of an hour in pixels. A minute must be one pixel, because entries are placed by their minutes. */
@@ -13,13 +14,8 @@ const hourHeight = 60;
 /** Width of the column with the hours, in rem. */
 const hoursWidth = 3.2;
 const workingHours = { start: 8, end: 17 };
-/** New entries begin at full or half hours, others are moved in steps of a quarter. Minutes. */
+/** New entries begin at full or half hours. Minutes. */
 const newEntryStep = 30;
-const moveStep = 15;
-/** A dragged entry scrolls the hours if it is nearer to the edge than this, in pixels. */
-const scrollEdge = 48;
-/** Pixels in each frame. */
-const scrollSpeed = 8;
 
 const hours = Array.from({ length: 24 }, (_, hour) => hour);
 const isWorking = (hour: number) => hour >= workingHours.start && hour <= workingHours.end;
@@ -144,71 +140,13 @@ export class DayView extends CalendarPage {
     return time;
   }
 
-  startDrag(
-    entry: Appointment,
-    element: HTMLElement,
-    { x, y, target }: PressPoint,
-    onMove: (move: Move) => void,
-  ): Drag {
-    const isStretched = target.matches('.appt-end');
-    const isWhole = isMultiDay(entry);
-    const { scroller, days } = this;
-    const column = this.columnAt(x);
-    const width = this.columns[0]!.offsetWidth;
-    const length = differenceInMinutes(entry.end, entry.start);
-    const begin = minutesOf(entry.start);
-    const scrolledFrom = scroller.scrollTop;
-    const time = element.querySelector('.cal-time');
-    const timeBefore = time?.textContent ?? '';
-    let [right, down, frame] = [0, 0, 0];
-    let currentMove: Move = { entry, start: entry.start, end: entry.end };
-
-    const updateMove = () => {
-      const minutes = Math.round((down + scroller.scrollTop - scrolledFrom) / moveStep) * moveStep;
-      if (isStretched) {
-        const addedMinutes = Math.max(moveStep - length, Math.min(minutes, 24 * 60 - begin - length));
-        element.style.height = `${length + addedMinutes}px`;
-        currentMove = { entry, start: entry.start, end: addTime(entry.end, addedMinutes) };
-      } else {
-        const movedDays = Math.max(-column, Math.min(days.length - 1 - column, Math.round(right / width)));
-        const movedMinutes = isWhole ? 0 : Math.max(-begin, Math.min(minutes, 24 * 60 - begin - length));
-        element.style.transform = `translate(${movedDays * width}px, ${movedMinutes}px)`;
-        const start = addTime(addDays(entry.start, movedDays), movedMinutes);
-        currentMove = { entry, start, end: isWhole ? addDays(entry.end, movedDays) : addTime(start, length) };
-      }
-      if (time) time.textContent = spanText(currentMove);
+  startDrag(entry: Appointment, element: HTMLElement, point: PressPoint, onMove: (move: Move) => void): Drag {
+    const area = {
+      scroller: this.scroller,
+      dayCount: this.days.length,
+      dayWidth: this.columns[0]!.offsetWidth,
+      firstDay: this.columnAt(point.x),
     };
-    const scroll = () => {
-      const { top, bottom } = scroller.getBoundingClientRect();
-      const direction = y + down < top + scrollEdge ? -1 : y + down > bottom - scrollEdge ? 1 : 0;
-      if (!isWhole && direction) {
-        scroller.scrollTop += direction * scrollSpeed;
-        updateMove();
-      }
-      frame = requestAnimationFrame(scroll);
-    };
-    const cancel = () => {
-      cancelAnimationFrame(frame);
-      element.classList.remove('cal-held');
-      element.style.transform = '';
-      if (isStretched) element.style.height = `${length}px`;
-      if (time) time.textContent = timeBefore;
-    };
-    element.classList.add('cal-held');
-    frame = requestAnimationFrame(scroll);
-    return {
-      move(pulled) {
-        ({ right, down } = pulled);
-        updateMove();
-      },
-      drop() {
-        const isSame =
-          currentMove.start.getTime() === entry.start.getTime() && currentMove.end.getTime() === entry.end.getTime();
-        if (isSame) return cancel();
-        cancelAnimationFrame(frame);
-        onMove(currentMove);
-      },
-      cancel,
-    };
+    return dragEntry(entry, element, point, area, onMove);
   }
 }

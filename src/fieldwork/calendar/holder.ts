@@ -1,3 +1,4 @@
+import { isToday } from 'date-fns';
 import { perSession } from '../../base/index.ts';
 import type { CalendarAction, CalendarDefinition, TargetView } from '../../contract/index.ts';
 
@@ -21,11 +22,20 @@ export class CalendarHolder {
   /** Argument for the summary of the month, which floats over the calendar; empty if there is none. */
   frame = '';
   definition: CalendarDefinition | null = null;
+  private lastOpened = new Date();
 
   constructor(readonly calObjName: string) {}
 
   has(action: string): boolean {
     return this.actions.some(({ id }) => id === action);
+  }
+
+  /** Goes to today when the calendar is opened on another day than before. Returns false on the same day. */
+  beginDay(): boolean {
+    if (isToday(this.lastOpened)) return false;
+    this.lastOpened = this.date = new Date();
+    this.highlightedDate = null;
+    return true;
   }
 }
 

@@ -9,6 +9,8 @@ import { SurveyDrafts } from './drafts.ts';
 import { FilledPage } from './filled-page.ts';
 import { send } from './requests.ts';
 
+/** Name under which the unfinished answers contain the id of their transaction. */
+const offlineIdName = 'OFFLINE_ID';
 const waitingText = 'Your answers wait on this device. They are sent as soon as there is a network.';
 
 /** A survey that the user answers and finishes. */
@@ -32,10 +34,11 @@ export class OpenSurvey extends FilledPage {
 
   /**
    * Creates the survey's transaction. By its id the suite accepts the answers only once, even if they arrive both
-   * directly and by a sync.
+   * directly and by a sync. `offlineId` is the id of stored answers: the app may have ended while it sent them.
    */
-  private createTransaction(): MVeltoOffline {
-    return new MVeltoOffline(this.objName, VeltoConstants.userId + getRandomNumber());
+  private createTransaction(offlineId?: string): MVeltoOffline {
+    const earlier = offlineId ? { offlineId } : undefined;
+    return new MVeltoOffline(this.objName, VeltoConstants.userId + getRandomNumber(), earlier);
   }
 
   private async getOnDemandSurveyDtl(values?: Map<string, string>): Promise<void> {
@@ -58,6 +61,7 @@ export class OpenSurvey extends FilledPage {
       const draft = await this.drafts?.find(survey_id);
       // "Cancel" drops what was entered earlier, too.
       this.isChanged = draft !== undefined;
+      if (draft) this.transaction = this.createTransaction(draft.get(offlineIdName));
       await this.showPage(markup, values ?? draft);
     } catch (error) {
       tellFailure(error, isOffline() ? 'This survey is not on the device yet. ' : '');
@@ -66,7 +70,8 @@ export class OpenSurvey extends FilledPage {
   }
 
   protected override keepAnswers(): void {
-    void this.drafts?.keep(this.survey.survey_id, this.page.answers);
+    const offlineId = { name: offlineIdName, value: this.transaction.offlineId };
+    void this.drafts?.keep(this.survey.survey_id, [...this.page.answers, offlineId]);
   }
 
   protected override async submitSurveyData(): Promise<void> {

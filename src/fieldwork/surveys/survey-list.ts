@@ -2,10 +2,12 @@ import type { ShownObject } from '../../base/index.ts';
 import type { MenuEntry, SurveyRecord } from '../../contract/index.ts';
 import { h, TouchWidget, type Widget } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
+import { offlineNews } from '../../offline/index.ts';
 import { failureNote, WallToWallPanel } from '../../widgets/index.ts';
 import { SurveyDrafts } from './drafts.ts';
 import { OpenSurvey } from './open-survey.ts';
 import { askSurveys } from './requests.ts';
+import { findWaitingMarks } from './waiting.ts';
 import './surveys.css';
 
 /** The panel of a survey in a list: its title, the period in which it is open, and a note. */
@@ -24,12 +26,19 @@ export function getPanel(survey: SurveyRecord, note: string, open: () => void): 
 
 /** A screen that begins with a list of surveys. */
 export abstract class SurveyListScreen extends WallToWallPanel {
+  private surveys: SurveyRecord[] | null = null;
+
   constructor(
     title: string,
     protected readonly objName: string,
   ) {
     super(title);
     this.screenKey = 'M_Survey';
+    const redraw = (transaction: { objName: string }) => {
+      if (transaction.objName === objName) this.displayOnDemandSurveyList().catch(tellFailure);
+    };
+    this.onDispose(offlineNews.on('changed', redraw));
+    this.onDispose(offlineNews.on('gone', redraw));
   }
 
   get object(): ShownObject {
@@ -46,24 +55,28 @@ export abstract class SurveyListScreen extends WallToWallPanel {
 
   private async load(): Promise<void> {
     try {
-      const [surveys, begunIds] = await Promise.all([
-        askSurveys(this.objName),
-        new SurveyDrafts(this.objName).begunIds,
-      ]);
-      this.displayOnDemandSurveyList(surveys, begunIds);
+      this.surveys = await askSurveys(this.objName);
+      await this.displayOnDemandSurveyList();
     } catch (error) {
       tellFailure(error);
+      this.surveys = null;
       this.clear();
       this.addToContent(failureNote('The list could not be loaded.', null, () => this.load()));
     }
   }
 
-  private displayOnDemandSurveyList(surveys: SurveyRecord[], begunIds: string[]): void {
+  /** Draws the loaded surveys, with marks for those that are begun or wait on the device. */
+  private async displayOnDemandSurveyList(): Promise<void> {
+    const { objName } = this;
+    const [begunIds, waitingMarks] = await Promise.all([new SurveyDrafts(objName).begunIds, findWaitingMarks(objName)]);
+    const { surveys } = this;
+    if (!surveys) return;
     this.clear();
-    for (const survey of surveys)
-      this.addToContent(
-        getPanel(survey, begunIds.includes(survey.survey_id) ? 'Begun' : '', () => this.openSurvey(survey)),
-      );
+    for (const survey of surveys) {
+      const { survey_id: id } = survey;
+      const notes = [waitingMarks.get(id), begunIds.includes(id) && 'Begun'].filter(Boolean);
+      this.addToContent(getPanel(survey, notes.join(' · '), () => this.openSurvey(survey)));
+    }
     if (!surveys.length) this.addToContent(h('div', { class: 'survey-empty' }, 'No survey is open to you now.'));
   }
 }

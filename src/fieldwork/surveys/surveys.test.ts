@@ -100,6 +100,20 @@ test('answers of an earlier time are there again, and are not dropped without a 
   expect(document.querySelector('.survey-note')).toBeNull();
 });
 
+test('a survey arrives once when the app is killed before the answer, and the user finishes it again', async () => {
+  await openCoaching();
+  fill();
+  const count = answered().length;
+  suite.try('half', { match: 'SUBMIT' });
+  press('Finish');
+  await vi.waitFor(() => expect(window.alert).toHaveBeenCalled());
+  await openCoaching();
+  await vi.waitFor(() => expect(rows()[1]?.querySelector<HTMLInputElement>('.result')?.value).toBe('6'));
+  press('Finish');
+  await vi.waitFor(() => expect(VeltoGlobal.getInstance().currentScreen).toMatchObject({ title: 'Assesment' }));
+  expect(answered()).toHaveLength(count + 1);
+});
+
 test('what was typed into a summary is there after another sign-in, also when the server has a new build', async () => {
   const openSummary = async () => {
     new WallToWallPanel('Menu').enter();
@@ -129,6 +143,9 @@ test('without a network a survey waits, can be gone on with, and is sent once', 
   press('Finish');
   await vi.waitFor(async () => expect(await listWaiting()).toHaveLength(1));
   await vi.waitFor(() => expect(VeltoGlobal.getInstance().currentScreen).toMatchObject({ title: 'Assesment' }));
+  const marks = () => [...document.querySelectorAll('.survey-panel')].map((panel) => panel.lastChild!.textContent);
+  const period = expect.stringMatching(/^Effective/);
+  await vi.waitFor(() => expect(marks()).toEqual([period, 'Waiting']));
   await navigateToEditor((await listWaiting())[0]!);
   await vi.waitFor(() => expect(rows()[1]?.querySelector<HTMLInputElement>('.result')?.value).toBe('6'));
   type(rows()[1]!.querySelector('.result'), '9');
@@ -140,6 +157,7 @@ test('without a network a survey waits, can be gone on with, and is sent once', 
   await sync();
   await sync();
   expect(await listWaiting()).toHaveLength(0);
+  await vi.waitFor(() => expect(marks()).toEqual([period, period]));
   expect(answered().map((record) => rowsOf(record, 2)[1]!.values.result)).toEqual(['6', '9', '9']);
 });
 

@@ -10,7 +10,7 @@ interface AssistantOptions extends AssistantStart {
   isVoiceCommand: boolean;
 }
 
-/** The assistant with its buttons. It is shown in the slide menu, or over the whole page. */
+/** The assistant, with buttons that close and enlarge it. It is shown in the slide menu, or over the whole page. */
 export class AssistantPanel extends Widget {
   private readonly loader = new ComponentLoader('vxq-assistant', `assistant-${Date.now()}`);
   private readonly target: ComponentElement;
@@ -41,13 +41,13 @@ export class AssistantPanel extends Widget {
     this.element.append(this.closeButton, this.target.element, this.resizeButton);
     this.onDispose(() => {
       this.target.dispose();
-      // Otherwise the bundle would keep the component, although it never opens again.
+      // The bundle keeps a component with `cacheComp`, but this one never opens again: each panel has its own target.
       this.loader.destroy();
     });
-    this.onDispose(VeltoGlobal.getInstance().events.on('signedIn', () => this.dispose()));
+    this.onDispose(VeltoGlobal.getInstance().events.on('sessionChanged', () => this.dispose()));
   }
 
-  /** Shows the assistant where its element stands now. The conversation goes on. */
+  /** Shows the assistant. Call it after putting the element into the page. An earlier conversation goes on. */
   async open(isInMenu: boolean): Promise<void> {
     this.isInMenu = isInMenu;
     toggleClasses(this.element, 'assistantPopUp assistantPopUpInMenuPln', isInMenu);

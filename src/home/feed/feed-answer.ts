@@ -4,7 +4,7 @@ import { askSuite, type Parameters } from '../../net/index.ts';
 import { askAnew, findCached, requestServlet, type FeedQuery } from '../../objects/index.ts';
 import { createListId, findListId, firstRowNumbers, copiedRows, pageName } from './feed-copies.ts';
 
-/** What the user asks a feed for: which records, and in which order. */
+/** The records that the user asks a feed for, and their order. */
 export interface FeedQuestion {
   search: string;
   /** Column that sorts the records. If it is empty, they come in the server's order: the newest first. */

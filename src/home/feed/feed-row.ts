@@ -17,7 +17,8 @@ export function compileRow(page: VeltoHomePage, purify: Purify): (row: FeedRow) 
 
   const getRowStatus = ({ waiting, values }: FeedRow) => {
     if (!waiting) return getStatus(values, details.object!, optionsOf);
-    return waiting.failure ? { flag: 'cancelFlag', text: 'Refused' } : { flag: 'inWfFlag', text: 'Waiting' };
+    if (waiting.failure) return { flag: 'cancelFlag', text: 'Refused' };
+    return { flag: 'inWfFlag', text: waiting.recordKey ? 'Files waiting' : 'Waiting' };
   };
   return (row) => {
     const status = getRowStatus(row);

@@ -4,10 +4,18 @@ import { recordsOf } from '../../../server/company/index.ts';
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { signIn, startSession } from '../../../test/session.ts';
 import { defineScreen, VeltoGlobal } from '../../base/index.ts';
-import { MenuEntry } from '../../contract/index.ts';
+import { MenuEntry, SuiteFailure } from '../../contract/index.ts';
 import { h, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import { objectNews } from '../../objects/index.ts';
-import { listWaiting, MVeltoOffline, performOfflineDelete, writeOfflineDataToFile } from '../../offline/index.ts';
+import {
+  addCachingKeyToLocalStorage,
+  listWaiting,
+  MVeltoOffline,
+  performOfflineDelete,
+  registerAttachmentUploader,
+  saveAndSend,
+  writeOfflineDataToFile,
+} from '../../offline/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { openFeed, selectCardRecord, type VeltoHomePageContainer } from './index.ts';
 
@@ -51,6 +59,12 @@ async function scrollToEnd({ content: { element } }: WallToWallPanel, last: stri
     expect(texts().at(-1)).toContain(last);
   });
 }
+
+test('the rows do not wait for the lookups of the editor', async () => {
+  suite.try('never', { match: 'ACTION=OBJ_POPHELPINFO' });
+  await open('sales_order');
+  await vi.waitFor(() => expect(texts()).not.toHaveLength(0), 10_000);
+});
 
 test('a card that the server has drawn selects its record', async () => {
   const screen = (await open('sales_order')) as VeltoHomePageContainer;
@@ -201,6 +215,17 @@ test('without a network the feed shows what the device has, and says so', async 
   expect(countRequests('SEARCH_PARAM=pearl')).toBe(1);
   screen.close();
 
+  // A search that the server has answered stays applied when the list is refreshed without a network.
+  const searched = await open('sales_order');
+  await vi.waitFor(() => expect(texts()).not.toHaveLength(0));
+  searchFor('pearl');
+  await vi.waitFor(() => expect(texts()[0]).toMatch(/^Pearl/));
+  suite.network = false;
+  button('Refresh').click();
+  await vi.waitFor(() => expect(note()).toContain('The server cannot be reached.'));
+  expect(new Set(texts().map((text) => text.split(' SO')[0]))).toEqual(new Set(['Pearl Street Market']));
+  searched.close();
+
   suite.network = false;
   const unknown = await open('customer');
   vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(false);
@@ -254,6 +279,23 @@ test('what waits on the device shows as waiting: a change in its place, a new re
   ]);
   for (const transaction of savedIds) await performOfflineDelete(transaction);
   await vi.waitFor(() => expect(texts()[1]).toMatch(/SO-1139 .* Open$/));
+  screen.close();
+});
+
+test('a record whose files wait shows once, with the values of the server, and opens there', async () => {
+  registerAttachmentUploader({ upload: () => Promise.reject(new SuiteFailure('network')) });
+  const order = new MVeltoOffline('sales_order', 'MAYA1');
+  const values = { cust_code: 'C1001', order_date: '01/02/2026', terms: 'CASH' };
+  order.setRows(1, [{ formNo: 1, domId: 1, dbId: '', values }]);
+  order.setRows(2, [{ formNo: 2, domId: 1, dbId: '', values: { item_code: 'I2001', qty: '3' } }]);
+  addCachingKeyToLocalStorage('#1', 'sales_order', 'MAYA1');
+  // The editor gets the key, so that the user does not enter the order again.
+  expect(await saveAndSend(order, '', () => true)).toBe('SO-1141');
+  const screen = await open('sales_order');
+  await vi.waitFor(() => expect(texts()[0]).toMatch(/SO-1141 .* Files waiting$/));
+  expect(texts()[1]).toContain('SO-1140');
+  elements()[0]!.click();
+  await vi.waitFor(() => expect(editor).toHaveBeenCalledWith('sales_order', { mode: 'V', keyValues: 'SO-1141:' }));
   screen.close();
 });
 

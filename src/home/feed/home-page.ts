@@ -40,16 +40,28 @@ export interface Refusal {
 async function readWaitingRow(transaction: WaitingTransaction): Promise<FeedRow[]> {
   const { rows } = readTransaction(joinForms(await readWaitingForms(transaction)));
   const head = rows.find(({ formNo }) => formNo === mainForm);
-  return head ? [{ ...head, waiting: transaction }] : [];
+  if (!head) return [];
+  const { recordKey } = transaction;
+  return [{ ...head, ...(recordKey && { dbId: recordKey, state: undefined }), waiting: transaction }];
 }
 
-/** Adds waiting transactions to a list. A changed record replaces the old one, new ones stand above the others. */
+/**
+ * Adds waiting transactions to a list. A changed record replaces the old one, new ones stand above the others. A record
+ * of which only files wait has the server's values.
+ */
 function withWaiting(rows: readonly FeedRow[], waiting: readonly FeedRow[]): FeedRow[] {
-  const changed = new Map(waiting.map((row) => [keyOf(row), row]));
+  const withFiles = new Map(waiting.filter((row) => row.waiting?.recordKey).map((row) => [keyOf(row), row]));
+  const changes = waiting.filter((row) => !row.waiting?.recordKey);
+  const changed = new Map(changes.map((row) => [keyOf(row), row]));
   changed.delete('');
-  const withChanges = rows.map((row) => changed.get(keyOf(row)) ?? row);
+  const withChanges = rows.map((row) => {
+    const key = keyOf(row);
+    const files = withFiles.get(key)?.waiting;
+    withFiles.delete(key);
+    return changed.get(key) ?? (files ? { ...row, waiting: files } : row);
+  });
   const shown = new Set(withChanges);
-  return [...waiting.filter((row) => !shown.has(row)), ...withChanges];
+  return [...changes.filter((row) => !shown.has(row)), ...withFiles.values(), ...withChanges];
 }
 
 /** Model of a feed, without a screen: loads an object's records, searches and sorts them. */
@@ -77,15 +89,20 @@ export class VeltoHomePage {
   failure: string | null = null;
   private prepareRequest = async () => {};
   private runningRequests = 0;
-  /** The query's records without search and order. Once it is complete, the device searches and sorts it itself. */
-  private plainAnswer: FeedAnswer;
-  /** Answer to the current question; the same as `plainAnswer` if the device can work it out. */
-  private answer: FeedAnswer;
+  /** The query's records in the server's order, as far as the device has them. */
+  private allRecords: FeedAnswer;
+  /** The server's answer to a search or order. Null if the device works it out from `allRecords`. */
+  private serverSearch: FeedAnswer | null = null;
   private waitingRows: readonly FeedRow[] = [];
 
   constructor(readonly objName: string) {
     this.details = ObjDetails.of(objName);
-    this.plainAnswer = this.answer = new FeedAnswer(objName, plainQuestion);
+    this.allRecords = new FeedAnswer(objName, plainQuestion);
+  }
+
+  /** The answer whose rows the list shows. */
+  private get shownAnswer(): FeedAnswer {
+    return this.serverSearch ?? this.allRecords;
   }
 
   readonly optionsOf = (column: string) => this.details.getOptions(mainForm, column);
@@ -97,24 +114,24 @@ export class VeltoHomePage {
   get needsSearch(): boolean {
     const { object } = this.details;
     const mayLoad = this.isOpenedBySearch || object?.loadAtOpen === 'Y';
-    return object !== null && (!mayLoad || this.needsInput) && !this.answer.isBegun;
+    return object !== null && (!mayLoad || this.needsInput) && !this.shownAnswer.isBegun;
   }
   /** The rows are a copy of all records, and the query must still be applied to them. */
   get isUnfiltered(): boolean {
-    return this.plainAnswer.isUnfiltered;
+    return this.allRecords.isUnfiltered;
   }
   /** The device searches and sorts by itself: it has all rows, or no network. */
   get isAllOnDevice(): boolean {
-    return this.plainAnswer.isAllLoaded || this.isOffline;
+    return this.allRecords.isAllLoaded || this.isOffline;
   }
   /** Numbers of the next page's first and last row; null if no more rows can be loaded. */
   get nextRows(): [first: number, last: number] | null {
-    return this.answer.isAllLoaded || this.isOffline ? null : this.answer.nextRows;
+    return this.shownAnswer.isAllLoaded || this.isOffline ? null : this.shownAnswer.nextRows;
   }
 
   /** The list has rows, but the last loaded page had none. */
   get endsEmpty(): boolean {
-    return this.foundRows.length > 0 && this.answer.isLastPageEmpty;
+    return this.foundRows.length > 0 && this.shownAnswer.isLastPageEmpty;
   }
 
   /** Loads the object's details, runs `prepare`, then loads the first rows. If it fails, `refresh` begins anew. */
@@ -130,27 +147,31 @@ export class VeltoHomePage {
     this.arrange();
   }
 
-  /** Loads the texts of options, and lookups for the editor that may open next. The feed also works without them. */
+  /**
+   * Loads the texts of options. The feed also works without them. Lookups for the editor that may open next are loaded
+   * as well, but the rows do not wait for them.
+   */
   private async loadOptionsAndLookups(): Promise<void> {
     const { objName, details } = this;
-    const layout = details.getLayout(mainForm) ? null : loadLayout(objName, mainForm, 'trans', true);
-    const lookups = populatePopHelpFieldsList({ objName, objType: '' }, true);
-    await Promise.all([layout, lookups]).catch((error) => debugLog(messageOf(error)));
+    const logFailure = (error: unknown) => debugLog(messageOf(error));
+    populatePopHelpFieldsList({ objName, objType: '' }, true).catch(logFailure);
+    if (!details.getLayout(mainForm)) await loadLayout(objName, mainForm, 'trans', true).catch(logFailure);
   }
 
   /** Starts over with the records that match a query. */
   setQuery(query: FeedQuery | undefined): void {
     this.question = { ...this.question, query };
-    this.plainAnswer = this.answer = new FeedAnswer(this.objName, { ...plainQuestion, query });
+    this.allRecords = new FeedAnswer(this.objName, { ...plainQuestion, query });
+    this.serverSearch = null;
   }
 
   /** Shows the rows for a question. The server is asked, unless the device has all rows or no network. */
   async viewData(question: FeedQuestion): Promise<void> {
     this.question = question;
-    if (this.answer !== this.plainAnswer) this.answer.cancel();
+    this.serverSearch?.cancel();
     const isPlain = !question.search && !question.column;
-    this.answer = isPlain || this.isAllOnDevice ? this.plainAnswer : new FeedAnswer(this.objName, question);
-    const isLoaded = this.answer.isBegun || (this.isOffline && this.answer.isCopy);
+    this.serverSearch = isPlain || this.isAllOnDevice ? null : new FeedAnswer(this.objName, question);
+    const isLoaded = this.shownAnswer.isBegun || (this.isOffline && this.shownAnswer.isCopy);
     if (!isLoaded && !this.needsInput) await this.loadRows();
     // An older question may be answered after a newer one.
     if (question === this.question) this.arrange();
@@ -168,12 +189,14 @@ export class VeltoHomePage {
     if (!this.details.object) return this.open();
     await this.readWaiting();
     this.arrange();
-    const { answer } = this;
+    const { shownAnswer } = this;
     const isAnswered = await this.loadRows(true);
-    if (isAnswered && answer !== this.plainAnswer)
-      this.plainAnswer = new FeedAnswer(this.objName, { ...plainQuestion, query: this.question.query });
-    if (isAnswered && answer === this.plainAnswer) await this.viewData(this.question);
-    else this.arrange();
+    // The device may now have all rows, or no longer all, so the search is worked out anew.
+    if (isAnswered && shownAnswer === this.allRecords) return this.viewData(this.question);
+    // Only the search is up to date. The other records are loaded anew once the search is over.
+    if (isAnswered && this.serverSearch)
+      this.allRecords = new FeedAnswer(this.objName, { ...plainQuestion, query: this.question.query });
+    this.arrange();
   }
 
   /** Shows a record that an editor has just saved. */
@@ -254,12 +277,12 @@ export class VeltoHomePage {
   }
 
   private showChanged(row: FeedRow, isNew = false): void {
-    for (const answer of new Set([this.plainAnswer, this.answer])) if (answer.isBegun) answer.showChanged(row, isNew);
+    for (const answer of [this.allRecords, this.serverSearch]) if (answer?.isBegun) answer.showChanged(row, isNew);
     this.arrange();
   }
 
   private remove(row: FeedRow): void {
-    for (const answer of new Set([this.plainAnswer, this.answer])) answer.remove(row);
+    for (const answer of [this.allRecords, this.serverSearch]) answer?.remove(row);
     this.arrange();
   }
 
@@ -277,7 +300,7 @@ export class VeltoHomePage {
    * Loads the next page, or reloads all rows. Without a network, the device's copy is shown. Returns false on failure.
    */
   private loadRows(isReload = false): Promise<boolean> {
-    const { answer } = this;
+    const { shownAnswer: answer } = this;
     const failurePrefix = 'Exception : when retrive the data from server(RIARequestHandlerServelet) : ';
     return this.load(failurePrefix, async () => {
       try {
@@ -288,8 +311,8 @@ export class VeltoHomePage {
         if (answer.isCancelled) return;
         if (!(error instanceof SuiteFailure) || error.reason !== 'network') throw error;
         this.isOffline = true;
-        if (!this.plainAnswer.rows.length && !this.plainAnswer.isCopy) await this.plainAnswer.loadCached();
-        this.answer = this.plainAnswer;
+        if (!this.allRecords.rows.length && !this.allRecords.isCopy) await this.allRecords.loadCached();
+        this.serverSearch = null;
       }
     });
   }
@@ -314,8 +337,8 @@ export class VeltoHomePage {
 
   /** Works out the visible rows from the loaded ones. */
   arrange(): void {
-    const { plainAnswer, answer, waitingRows, question } = this;
-    const rows: readonly FeedRow[] = answer === plainAnswer ? this.searchAndSort(answer.rows) : answer.rows;
+    const { allRecords, serverSearch, waitingRows, question } = this;
+    const rows: readonly FeedRow[] = serverSearch?.rows ?? this.searchAndSort(allRecords.rows);
     this.foundRows = waitingRows.length ? withWaiting(rows, this.searchAndSort(waitingRows)) : rows;
     this.rows = this.foundRows.filter(this.passesFilters);
     this.shownQuestion = question;

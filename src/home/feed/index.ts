@@ -16,7 +16,7 @@ import {
   type ObjDetails,
   type ObjectStart,
 } from '../../objects/index.ts';
-import { offlineNews } from '../../offline/index.ts';
+import { offlineNews, type WaitingTransaction } from '../../offline/index.ts';
 import { compileRowTitle, WallToWallPanel, unreachedReason } from '../../widgets/index.ts';
 import { openEditor } from '../object/index.ts';
 import { openWaiting } from '../sync/waiting-row.ts';
@@ -115,7 +115,6 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
     const isOurs = (news: { objName: string }) => news.objName === objName;
     this.onDispose(this.page.events.on('change', () => this.draw()));
     this.onDispose(objectNews.on('saved', (saved) => isOurs(saved) && this.reload(saved)));
-    this.onDispose(offlineNews.on('changed', (transaction) => isOurs(transaction) && this.reload()));
     let timer = 0;
     this.onDispose(() => clearTimeout(timer));
     const reloadLater = () => {
@@ -123,14 +122,17 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
       timer = window.setTimeout(() => this.reload(), syncPause);
     };
     this.onDispose(offlineNews.on('gone', (transaction) => isOurs(transaction) && reloadLater()));
+    // A sync changes a transaction with files shortly before it removes it.
+    const onChange = ({ recordKey }: WaitingTransaction) => (recordKey ? reloadLater() : this.reload());
+    this.onDispose(offlineNews.on('changed', (transaction) => isOurs(transaction) && onChange(transaction)));
     void this.open();
   }
 
   private async open(): Promise<void> {
     const { page } = this;
-    const purify = await loadPurifier().catch(() => wordsOf);
+    const purify = loadPurifier().catch(() => wordsOf);
     await page.open(() => this.createParts());
-    const drawRow = compileRow(page, purify);
+    const drawRow = compileRow(page, await purify);
     this.drawRow = (row) => {
       const element = drawRow(row);
       for (const part of this.parts) part.draw?.(element, row);
@@ -244,7 +246,7 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
     const { page, notice } = this;
     const state = describeState(page);
     const showsSearchNote = this.firstQuery !== undefined && (!state.text || state.text === noData);
-    const noteText = page.foundRows.length ? 'Only what you searched for.' : 'Nothing fits what you searched for.';
+    const noteText = page.foundRows.length ? 'These are search results only.' : 'Nothing matches your search.';
     const searchNote: Note = { text: noteText, action: ['Show all', () => this.ask()] };
     const { text, detail = '', action } = showsSearchNote ? searchNote : state;
     notice.className = page.foundRows.length ? 'feed-notice' : 'feed-empty';
@@ -390,7 +392,7 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
   }
 
   async openRow(row: FeedRow, mode: 'V' | 'E' = 'V'): Promise<void> {
-    if (row.waiting) return openWaiting(row.waiting);
+    if (row.waiting && !row.waiting.recordKey) return openWaiting(row.waiting);
     await this.openEditor({ mode, keyValues: `${keyOf(row)}:` });
   }
 

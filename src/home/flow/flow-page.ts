@@ -1,14 +1,28 @@
 import type { AppScreen } from '../../base/index.ts';
-import { flowServlet, readFlow, type RowValues } from '../../contract/index.ts';
+import { flowServlet, readFlow } from '../../contract/index.ts';
 import { h, ServedPage, type PageFunction } from '../../kit/index.ts';
 import { askSuite, failureText } from '../../net/index.ts';
 import { objectNews } from '../../objects/index.ts';
 import { createObjActions, failureNote, loadRowData, WallToWallPanel } from '../../widgets/index.ts';
 import './flow.css';
 
-/** Opens a transaction's menu at the position of a tap. `state` holds the values of its state columns. */
-export const openMenuAt = (refId: string, objName: string, x: number, y: number, state: RowValues): Promise<void> =>
-  createObjActions(refId, objName, { left: x - 215, top: y + 20 }, state);
+/**
+ * Opens a transaction's menu at the position of a tap. `stateTexts` has up to three states of the transaction. Each has
+ * three texts: its column, the value that marks it, and the transaction's own value.
+ */
+export function openMenuAt(
+  refId: string,
+  objName: string,
+  x: number,
+  y: number,
+  stateTexts: readonly string[],
+): Promise<void> {
+  const states = [0, 3, 6].flatMap((first) => {
+    const [column, , value = ''] = stateTexts.slice(first, first + 3);
+    return column ? [[column, value]] : [];
+  });
+  return createObjActions(refId, objName, { left: x - 215, top: y + 20 }, Object.fromEntries(states));
+}
 
 /** Class that the page gives to a transaction's open menu. */
 const openMenuClass = 'showObjAction';
@@ -79,11 +93,7 @@ class VeltoTransFlow extends WallToWallPanel {
 
     showObjActionsInGWT(refId: string, objName: string, _series: string, ...stateTexts: (string | MouseEvent)[]) {
       const event = stateTexts.pop() as MouseEvent;
-      const state: Record<string, string> = {};
-      // Each state has three texts: its column, the value that marks it, and the transaction's own value.
-      for (let at = 0; at + 2 < stateTexts.length; at += 3)
-        if (stateTexts[at]) state[stateTexts[at] as string] = stateTexts[at + 2] as string;
-      void openMenuAt(refId, objName, event.clientX, event.clientY, state);
+      void openMenuAt(refId, objName, event.clientX, event.clientY, stateTexts as string[]);
     },
   } as unknown as Record<string, PageFunction>;
 

@@ -58,4 +58,8 @@ test('a page that hosts the app opens the menu of a record with tags', async () 
   );
   press('Edit');
   await vi.waitFor(() => expect(opened).toHaveBeenCalledWith('sales_order', 'E', 'SO-1139:'));
+  // The page says that another order is confirmed.
+  page.showObjActions('SO-1138', 'sales_order', 'S-ORD', '300', '30', 'order_status', 'C', 'C', '', '', '');
+  await vi.waitFor(() => expect(options()).toEqual(['Edit', 'Customer']));
+  press('Customer');
 });

@@ -19,7 +19,7 @@ function actionsOf(row: MenuRow, open: OpenEntry): Record<'left' | 'right', Swip
   const speak = action('Voice command', mdiMicrophone, '#1a63d6', () => openScreen('assistant', entry.title, true));
   const addFavourite = action('Add to Favourite', mdiHeart, '#b04f00', async () => {
     await addToFavourite(entry);
-    row.showNote('Is one of your favourites now.');
+    row.showNote('Added to your favourites.');
   });
   const addNew = action('Add New', mdiPlus, '#1b7f4b', async () => open({ ...entry, openKind: 'A' }));
   return {

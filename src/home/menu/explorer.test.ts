@@ -146,7 +146,7 @@ test('an entry offers to become a favourite, and its object to add to', async ()
   };
   offer();
   press('Add to Favourite');
-  await vi.waitFor(() => expect(row.textContent).toContain('Is one of your favourites now.'));
+  await vi.waitFor(() => expect(row.textContent).toContain('Added to your favourites.'));
   expect(suite.company.favourites.get('MAYA SFA')).toEqual(['customer', 'sales_order']);
   offer();
   press('Add New');

@@ -33,7 +33,7 @@ function visitLines(values: RowValues): string[] {
 /** Opens a waiting transaction in its editor. */
 export async function openWaiting(transaction: WaitingTransaction): Promise<void> {
   const box = VeltoAlertBox.getInstance();
-  if (VeltoGlobal.getInstance().isSyncRunning())
+  if (VeltoGlobal.getInstance().isSyncRunning() && !transaction.recordKey)
     return box.showAlert('Sync in progress, transaction can not be edited.');
   await navigateToEditor(transaction, userMenu.find(transaction.objName)?.title).catch((error) =>
     box.showAlert(messageOf(error)),
@@ -48,7 +48,8 @@ export class WaitingRow extends Widget {
 
   constructor(private readonly transaction: WaitingTransaction) {
     super(h('div', { id: `syncFeed_${transaction.dataKey}`, class: 'sync-row' }));
-    const content = new TouchWidget(h('div', { class: 'sync-row-content' }, this.icon, this.detail), () =>
+    const mark = transaction.recordKey ? [h('span', { class: 'sync-files' }, 'Files waiting')] : [];
+    const content = new TouchWidget(h('div', { class: 'sync-row-content' }, this.icon, this.detail, ...mark), () =>
       openWaiting(transaction),
     );
     this.onDispose(() => content.dispose());

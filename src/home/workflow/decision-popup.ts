@@ -1,9 +1,10 @@
-import { VeltoConstants, whileBusy } from '../../base/index.ts';
+import { whileBusy } from '../../base/index.ts';
 import type { SignKind, WorkflowEntry } from '../../contract/index.ts';
 import { DialogPopup, h, keepFingersOff } from '../../kit/index.ts';
+import { defineDrafts, loadDrafts } from '../../offline/index.ts';
 import { keyOf } from './inbox.ts';
 
-/** What the user enters when he approves or rejects an entry. */
+/** Texts that the user enters when he approves or rejects an entry. */
 export interface Decision {
   remarks: string;
   password: string;
@@ -14,10 +15,8 @@ export const decisions: Record<SignKind, { name: string; pastTense: string; styl
   R: { name: 'Reject', pastTense: 'rejected', style: 'cancelButtonIcon icon-cancel' },
 };
 
-/**
- * Remarks of decisions that were not sent, by user, decision and entry. They are shown again, also after a new sign-in.
- */
-const drafts = new Map<string, string>();
+/** Remarks of decisions that were not sent, by decision and entry. They are shown again, also after a new sign-in. */
+const drafts = defineDrafts<string>('REMARKS');
 
 /** Asks for the remarks of a decision, and for the password if the signature needs it. */
 export class DecisionPopup extends DialogPopup {
@@ -80,11 +79,17 @@ export class DecisionPopup extends DialogPopup {
     });
     this.element.setAttribute('aria-labelledby', 'workflow-question');
     this.element.append(form);
-    const draftKey = [VeltoConstants.userId, kind, keyOf(entry)].join('\n');
-    this.remarks.value = drafts.get(draftKey) ?? '';
+    // The popup may outlive the session of its user.
+    const userDrafts = drafts();
+    const draftKey = [kind, keyOf(entry)].join('\n');
+    const keepDraft = () => {
+      if (this.isAccepted || !this.remarks.value) userDrafts.delete(draftKey);
+      else userDrafts.set(draftKey, this.remarks.value);
+    };
+    void loadDrafts().then(() => (this.remarks.value ||= userDrafts.get(draftKey) ?? ''));
+    this.remarks.addEventListener('input', keepDraft);
     this.events.on('hide', () => {
-      if (this.isAccepted) drafts.delete(draftKey);
-      else drafts.set(draftKey, this.remarks.value);
+      keepDraft();
       this.password.value = '';
     });
   }

@@ -45,7 +45,7 @@ export class VeltoWorkflowFilter extends EntryPopup {
     const options = [['Everybody', ''] as const, ...senders.map((name) => [name, name] as const)];
     const sender = new ListField({ fieldId: 'Filter.1.sender', host, label: 'Sender', options });
     this.days = new VeltoDateRangePicker(
-      { host, fieldId: 'Filter.1.from', label: 'Waits since' },
+      { host, fieldId: 'Filter.1.from', label: 'Waiting since' },
       { host, fieldId: 'Filter.1.to', label: 'Until' },
     );
     const clear = () => {

@@ -101,7 +101,7 @@ export class VeltoWorkflowPanel extends WallToWallPanel {
       this.search.value = '';
       this.inbox.setFilters(noFilters);
     };
-    return ['None of them is what you look for.', h('button', { type: 'button', onclick: showAll }, 'Show all')];
+    return ['None of them is what you are looking for.', h('button', { type: 'button', onclick: showAll }, 'Show all')];
   }
 
   private rowOf(entry: WorkflowEntry): HTMLElement {

@@ -130,7 +130,7 @@ test('remarks come back after a session that has ended over them, for their own 
   expect(remarks()).toBe('');
   press('Cancel');
   press('Reject');
-  expect(remarks()).toBe('Please come and see me');
+  await vi.waitFor(() => expect(remarks()).toBe('Please come and see me'));
   find('.workflow-R').click();
   await vi.waitFor(() => expect(heading()).toContain('L-1015'));
   press('Reject');

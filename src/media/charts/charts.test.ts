@@ -108,3 +108,21 @@ test('the last drawing counts, and none after the end', async () => {
   await late;
   expect(place.childElementCount).toBe(0);
 });
+
+test('charts that are drawn together leave the page time to answer between them', async () => {
+  const other = new ChartView(document.createElement('div'));
+  const drawings = [view, other].map((chart) => chart.draw(sales));
+  await drawings[0];
+  expect([view.chart, other.chart]).toEqual([expect.anything(), null]);
+  await drawings[1];
+  expect(other.chart).not.toBeNull();
+  other.dispose();
+});
+
+test('a chart keeps its drawing while its screen is out of the page', async () => {
+  await view.draw({ ...sales, options: { animation: false } });
+  const drawing = view.chart!.canvas.toDataURL();
+  place.remove();
+  await new Promise(requestAnimationFrame);
+  expect(view.chart!.canvas.toDataURL()).toBe(drawing);
+});

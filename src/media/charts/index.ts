@@ -48,6 +48,17 @@ export interface Drawing {
 
 let library: typeof import('./library.ts') | undefined;
 
+let lastTurn = Promise.resolve();
+/**
+ * Waits until the chart before has been drawn, and then for another task. On a slow phone, all charts of a board in one
+ * task would keep the page from answering a finger for seconds.
+ */
+function waitForTurn(): Promise<void> {
+  const turn = lastTurn;
+  lastTurn = turn.then(() => new Promise((done) => setTimeout(done)));
+  return turn;
+}
+
 /**
  * A chart that fills an element. The library loads with the first drawing.
  *
@@ -65,10 +76,11 @@ export class ChartView {
   /** Draws, or draws anew. Rejects when the library cannot be loaded. */
   async draw(drawing: Drawing): Promise<void> {
     this.drawing = drawing;
-    // Once the library has loaded, a chart is drawn before the browser shows the page.
+    // Once the library has loaded, the first chart is drawn before the browser shows the page.
     library ??= await import('./library.ts');
     const { createChart, loadParts } = library;
     await loadParts(drawing);
+    await waitForTurn();
     // Meanwhile another drawing may have begun, or the chart may have been disposed.
     if (this.drawing !== drawing) return;
     this.chart?.destroy();
@@ -98,15 +110,21 @@ export class ChartView {
 }
 
 /**
- * Colours that differ from their neighbours on white, also for people with red-green blindness. The empty first one
- * stands for the theme's own colour.
+ * Colours that differ from their neighbours on white, also for people with red-green blindness. They follow the two
+ * colours of the theme.
  */
-const palette = ['', '#e07a1f', '#1b9e8f', '#b0427a', '#7a6fd0', '#d1a400', '#4c9bd6', '#8a5a3c', '#5f9e3a', '#66727f'];
+const palette = ['#1b9e8f', '#b0427a', '#7a6fd0', '#d1a400', '#4c9bd6', '#8a5a3c', '#5f9e3a', '#66727f'];
 
-const readThemeColour = perTask(() => {
+/** The theme's own colour, and its opposite: orange beside blue, blue beside orange or red. */
+const readThemeColours = perTask(() => {
   const theme = getComputedStyle(document.documentElement);
-  return (theme.getPropertyValue('--primary') || theme.getPropertyValue('--theme')).trim() || '#1a63d6';
+  const own = (theme.getPropertyValue('--primary') || theme.getPropertyValue('--theme')).trim() || '#1a63d6';
+  const [red = 0, , blue = 0] = (own.match(/[\da-f]{2}/gi) ?? []).map((part) => parseInt(part, 16));
+  return [own, blue < red ? '#1a63d6' : '#e07a1f'];
 });
 
 /** The colour of the series or slice at an index. The palette repeats after its last colour. */
-export const chartColour = (index: number): string => palette[index % palette.length] || readThemeColour();
+export function chartColour(index: number): string {
+  const place = index % (palette.length + 2);
+  return readThemeColours()[place] ?? palette[place - 2]!;
+}

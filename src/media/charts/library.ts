@@ -5,6 +5,7 @@ import {
   BubbleController,
   CategoryScale,
   Chart,
+  DomPlatform,
   DoughnutController,
   Filler,
   Legend,
@@ -297,6 +298,16 @@ const readLook = perTask((element: HTMLElement) => {
   return { ink: tokenOf('--ink-soft', '#52606d'), line: tokenOf('--line', '#dde2e8'), font };
 });
 
+/**
+ * Keeps the drawing of a chart while its screen lies behind another one. Without this, the library clears the chart
+ * when its element leaves the page, and draws it again when the user comes back.
+ */
+class LastingPlatform extends DomPlatform {
+  override addEventListener(...[chart, type, listener]: Parameters<DomPlatform['addEventListener']>): void {
+    if (type !== 'detach') super.addEventListener(chart, type, listener);
+  }
+}
+
 export function createChart(container: HTMLElement, drawing: Drawing): Chart {
   const canvas = document.createElement('canvas');
   canvas.ariaLabel = describeChart(drawing);
@@ -321,6 +332,7 @@ export function createChart(container: HTMLElement, drawing: Drawing): Chart {
     },
     options: merge(optionsOf(drawing, ink, line), drawing.options ?? {}),
     plugins: [...(drawing.values || drawing.centreText ? [textPlugin(drawing)] : []), ...(drawing.plugins ?? [])],
+    platform: LastingPlatform,
   } as ChartConfiguration);
   makeSelectable(chart, drawing);
   return chart;

@@ -53,7 +53,7 @@ function getReader(): Reader {
 
 /** Messages for the user, by the name of the library's error. */
 const errorTexts: Record<string, string> = {
-  InvalidPDFException: 'This file is no PDF that can be read.',
+  InvalidPDFException: 'This file is not a PDF that can be read.',
   PasswordException: 'This PDF opens only with a password. Please open it in another app.',
 };
 

@@ -57,5 +57,5 @@ test('a selected text stays selected when its page is drawn anew', async () => {
 });
 
 test('what is no PDF is refused', async () => {
-  await expect(open().show(new Blob(['<html>']), { title: 'Prices' })).rejects.toThrow('This file is no PDF');
+  await expect(open().show(new Blob(['<html>']), { title: 'Prices' })).rejects.toThrow('This file is not a PDF');
 });

@@ -17,7 +17,7 @@ class PushLine {
   private timer = 0;
 
   constructor() {
-    VeltoGlobal.getInstance().events.on('signedIn', (signedIn) => {
+    VeltoGlobal.getInstance().events.on('sessionChanged', (signedIn) => {
       this.hangUp();
       if (signedIn) this.connect();
     });

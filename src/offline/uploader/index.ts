@@ -9,7 +9,7 @@ export interface RefusedFile {
   /** The object and the key of its record. The key is empty if the device does not know it. */
   objName: string;
   recordKey: string;
-  /** What the server said. */
+  /** The server's message. */
   failure: string;
 }
 

@@ -1,6 +1,6 @@
 import { mdiChevronDown, mdiChevronUp, mdiPlus, mdiSortAscending, mdiSortDescending } from '@mdi/js';
 import { getTimeSince } from '../../base/index.ts';
-import { documentDate, type DocumentEntry, type DocumentType } from '../../contract/index.ts';
+import { documentDatePattern, type DocumentEntry, type DocumentType } from '../../contract/index.ts';
 import { h, icon, Panel } from '../../kit/index.ts';
 import { contentTypeOf, contentTypeText, isLocalId } from '../core/index.ts';
 import type { RecordDocuments } from '../documents/index.ts';
@@ -135,7 +135,7 @@ export class FeedLayout extends Panel {
 
   private createRow(entry: DocumentEntry): HTMLElement {
     const { id, name, fileType, docType, metadata, createdBy, createdAt, isDeleted } = entry;
-    const age = getTimeSince(createdAt, 'dd-MMM-yy hh:mm a', documentDate);
+    const age = getTimeSince(createdAt, 'dd-MMM-yy hh:mm a', documentDatePattern);
     const origin = isLocalId(id) ? 'Not sent yet' : [createdBy, age].filter(Boolean).join('  -  ');
     return h(
       'button',

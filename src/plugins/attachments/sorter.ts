@@ -1,14 +1,14 @@
 import { parseDate } from '../../base/index.ts';
-import { documentDate } from '../../contract/index.ts';
+import { documentDatePattern } from '../../contract/index.ts';
 
 export type SorterType = 'STRING' | 'DATE';
 export type SortOrder = 'DESCENDING' | 'ASCENDING';
 
 const timeOf = (text: string): number => {
   try {
-    return parseDate(text, documentDate).getTime();
+    return parseDate(text, documentDatePattern).getTime();
   } catch {
-    // Keys without a date come before those with one.
+    // Keys without a date count as the oldest.
     return 0;
   }
 };

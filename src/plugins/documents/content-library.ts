@@ -61,7 +61,7 @@ export class ContentLibraryPlugin extends Panel implements PopupPage {
   private draw(): void {
     if (!this.entries) return;
     const found = this.entries.filter((entry) => matches(entry, this.search.value));
-    const none = h('p', { class: 'libraryNote' }, 'No document suits this search.');
+    const none = h('p', { class: 'libraryNote' }, 'No document matches this search.');
     this.list.replaceChildren(...(found.length ? found.map((entry) => this.createRow(entry)) : [none]));
   }
 

@@ -31,6 +31,7 @@ const profileImage = 'Profile image';
 /** Content types for which the device's viewers log how the user views a document. */
 const loggedKinds: readonly ContentType[] = ['PDF', 'VIDEO', 'ZIP'];
 
+const isPicture = ({ fileType }: DocumentEntry) => contentTypeOf(fileType) === 'IMAGE';
 const isOnServer = (document: DocumentEntry | null) => document !== null && !isLocalId(document.id);
 
 /** Page with a message instead of documents: that they are being loaded, or that there are none. */
@@ -44,6 +45,14 @@ class NotePage extends Widget implements PopupPage {
   ) {
     super(h('p', { class: 'pageNote', role: 'status' }, text));
   }
+}
+
+/** The documents that a viewer shows. */
+interface ViewerChoice {
+  first: DocumentEntry;
+  /** Whether the first document is the only one. */
+  isAlone: boolean;
+  canSwipeTo(document: DocumentEntry): boolean;
 }
 
 /** Settings for hosts other than the app. */
@@ -236,53 +245,77 @@ export class ContentPlugin implements Plugin {
     return this.openWithNote('Getting attachments data', async (popup) => {
       const documents = await this.load();
       if (this.popup !== popup) return;
-      const { shown } = documents;
-      const { viewerRules: rules } = this.surroundings;
-      const requested = shown.find(({ id }) => id === this.data.docId);
-      const isPicture = contentTypeOf(requested?.fileType) === 'IMAGE';
-      const swipesPicturesOnly = requested !== undefined && rules?.swipesPicturesOnly === true;
-      const isAlone = !this.canSwipe || this.options.SWIPE_NAVIGATION === false || (swipesPicturesOnly && !isPicture);
-      const first = requested ?? (isAlone && this.data.docId ? undefined : shown[0]);
-      if (!first) return popup.open(new NotePage('There are no documents.', this.closeButton));
-      const onlyOne = isAlone || shown.length === 1 ? first : undefined;
-      const isAutomatic = !isEditable && onlyOne && /^[YR]$/i.test(this.options.AUTO_DOWNLOAD ?? '');
-      if (isAutomatic) void documents.saveForUser(onlyOne);
-      const viewer = new Viewer(popup, documents, {
-        docId: first.id,
-        isForDevice: requested !== undefined && !isPicture && !this.options.IS_HOSTED_MODE && 'COIN' in this.data,
-        canSwipeTo: ({ fileType, docType }) =>
-          !isAlone &&
-          (!swipesPicturesOnly || contentTypeOf(fileType) === 'IMAGE') &&
-          !(this.options.ENABLE_SINGLE_IMAGE && equalsIgnoreCase(docType, recordPicture)),
-        hasDescription: this.options.DESCRIPTION_REQUIRED !== '0',
-        close: this.close,
-        open: (document, isCurrent) => this.openOnDevice(document, isCurrent),
-        onLeft: (document, openedAt) => {
-          this.handlers.fireViewed(document, openedAt);
-          this.reportUsage(document, openedAt);
-        },
-        edit: isEditable
-          ? {
-              replace: (document) => this.replace(popup, document, () => popup.open(viewer)),
-              remove: (document) => this.remove(document),
-              change: (document) => this.change(document),
-            }
-          : undefined,
-      });
-      // On a computer, the key F changes the popup's size.
-      if (this.options.IS_HOSTED_MODE)
-        viewer.onDispose(
-          popup.onKey((event) => {
-            const isTyped = (event.target as Element).matches('input, textarea, select');
-            if (event.key.toLowerCase() !== 'f' || event.ctrlKey || event.metaKey || event.altKey || isTyped) return;
-            popup.toggleSize();
-          }),
-        );
+      const choice = this.chooseDocuments(documents.shown);
+      if (!choice) return popup.open(new NotePage('There are no documents.', this.closeButton));
+      const isAutomatic = !isEditable && choice.isAlone && /^[YR]$/i.test(this.options.AUTO_DOWNLOAD ?? '');
+      if (isAutomatic) void documents.saveForUser(choice.first);
+      const viewer = this.createViewer(popup, documents, choice, isEditable);
+      if (this.options.IS_HOSTED_MODE) this.toggleSizeByKey(popup, viewer);
       // Documents are easier to read in a large popup.
       popup.toggleSize(true);
       popup.open(viewer);
       if (isAutomatic) void viewer.openIfNameOnly();
     });
+  }
+
+  /** Chooses the first document, and those to which the user can swipe from it. Null if there is none to show. */
+  private chooseDocuments(shown: readonly DocumentEntry[]): ViewerChoice | null {
+    const { docId } = this.data;
+    const requested = shown.find(({ id }) => id === docId);
+    const swipesPicturesOnly = requested !== undefined && this.surroundings.viewerRules?.swipesPicturesOnly === true;
+    const cannotSwipe =
+      !this.canSwipe || this.options.SWIPE_NAVIGATION === false || (swipesPicturesOnly && !isPicture(requested));
+    // If the user cannot swipe on, no other document is shown in place of a missing one.
+    const first = requested ?? (cannotSwipe && docId ? undefined : shown[0]);
+    if (!first) return null;
+    return {
+      first,
+      isAlone: cannotSwipe || shown.length === 1,
+      canSwipeTo: (document) =>
+        !cannotSwipe &&
+        (!swipesPicturesOnly || isPicture(document)) &&
+        !(this.options.ENABLE_SINGLE_IMAGE && equalsIgnoreCase(document.docType, recordPicture)),
+    };
+  }
+
+  private createViewer(
+    popup: DocumentPopup,
+    documents: RecordDocuments,
+    { first, canSwipeTo }: ViewerChoice,
+    isEditable: boolean,
+  ): Viewer {
+    const isRequested = first.id === this.data.docId;
+    const viewer: Viewer = new Viewer(popup, documents, {
+      docId: first.id,
+      isForDevice: isRequested && !isPicture(first) && !this.options.IS_HOSTED_MODE && 'COIN' in this.data,
+      canSwipeTo,
+      hasDescription: this.options.DESCRIPTION_REQUIRED !== '0',
+      close: this.close,
+      open: (document, isCurrent) => this.openOnDevice(document, isCurrent),
+      onLeft: (document, openedAt) => {
+        this.handlers.fireViewed(document, openedAt);
+        this.reportUsage(document, openedAt);
+      },
+      edit: isEditable
+        ? {
+            replace: (document) => this.replace(popup, document, () => popup.open(viewer)),
+            remove: (document) => this.remove(document),
+            change: (document) => this.change(document),
+          }
+        : undefined,
+    });
+    return viewer;
+  }
+
+  /** On a computer, the key F changes the popup's size while the viewer is open. */
+  private toggleSizeByKey(popup: DocumentPopup, viewer: Viewer): void {
+    viewer.onDispose(
+      popup.onKey((event) => {
+        const isTyped = (event.target as Element).matches('input, textarea, select');
+        if (event.key.toLowerCase() !== 'f' || event.ctrlKey || event.metaKey || event.altKey || isTyped) return;
+        popup.toggleSize();
+      }),
+    );
   }
 
   /**

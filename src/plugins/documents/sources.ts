@@ -116,8 +116,9 @@ export function sourcesOf(
       files: hasNativeShell() && several ? await deviceSources.files() : await chooseFiles(types, several),
     }),
   };
-  if (isHosted) return offers('WRITE') && !isAny ? [] : [files];
-  const onlyPictures = types.every((kind) => kind === 'IMAGE' || kind === 'WRITE');
+  if (isHosted) return [files];
+  // Without any allowed type, files of all types may be chosen.
+  const onlyPictures = types.length > 0 && types.every((kind) => kind === 'IMAGE' || kind === 'WRITE');
   return [
     ...(offers('IMAGE') ? [camera, ...(noGallery ? [] : [gallery])] : []),
     ...(type === 'AI_OBJECT' ? [senseCamera] : []),

@@ -1,6 +1,6 @@
 import { formatDate, messageOf, VeltoConstants, writeTraceLog } from '../../base/index.ts';
 import { deviceFolders, nativeShell } from '../../bridges/index.ts';
-import { blankDocument, documentDate, type DocumentEntry } from '../../contract/index.ts';
+import { blankDocument, documentDatePattern, type DocumentEntry } from '../../contract/index.ts';
 import { getHostUrl } from '../../net/index.ts';
 import { VeltoIDBCache, VeltoStorageIndexedDB, type ContentRecord } from '../../storage/index.ts';
 import type { SentDetails, PickedFile, RecordIds, WaitingFiles } from '../core/index.ts';
@@ -57,7 +57,7 @@ const waitingEntry = (document: CachedDocument): DocumentEntry => ({
   docType: document.doc_type,
   description: document.details.description,
   metadata: document.details.metadata,
-  createdAt: formatDate(new Date(document.timestamp), documentDate),
+  createdAt: formatDate(new Date(document.timestamp), documentDatePattern),
 });
 
 /** The app's documents on the device. A file that waits stays until the server has it, however full the device is. */
@@ -172,7 +172,7 @@ export class ContentCache implements WaitingFiles {
     return content instanceof Blob ? content : null;
   }
 
-  /** The signed-in user's waiting documents for his server, the oldest first. */
+  /** The signed-in user's waiting documents for his server. The oldest come first, as ids begin with the time. */
   async listOwn(): Promise<CachedDocument[]> {
     const owner = currentOwner();
     return (await listByPrefix(addedPrefix)).filter((document) => isWaiting(document) && document.owner === owner);

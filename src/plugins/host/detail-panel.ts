@@ -97,7 +97,7 @@ export class DetailPanel extends Panel implements DetailForm {
     const inputs = this.children.filter((input) => input instanceof InputField);
     for (const input of inputs) input.commit();
     await this.lookups;
-    const invalid = inputs.find(({ error }) => error);
+    const invalid = inputs.find(({ shownFault }) => shownFault);
     invalid?.control.focus();
     return !invalid;
   }

@@ -116,7 +116,7 @@ export const bodies: Record<ComponentKind, CreateBody> = {
   india,
   grid: (container, tile) => new CustomGrid(container, tile),
   table: (container, { component }) => {
-    container.classList.add('report-table');
+    container.classList.add('report-table', 'fades-sideways');
     const portions = new Portions(container);
     return { draw: (rows) => container.replaceChildren(creatFlxTbl(component, rows, portions)) };
   },

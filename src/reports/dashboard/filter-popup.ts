@@ -118,16 +118,16 @@ export class VeltoDBRMobFilterCreator extends EntryPopup {
       const texts = entriesOf(parameter, field.value);
       const codes = texts.map((text) => codeNamedBy(list, text));
       const unclear = texts[codes.indexOf(null)];
-      if (unclear) field.error = `Several records match "${unclear}". Please choose from the list.`;
+      if (unclear) field.shownFault = `Several records match "${unclear}". Please choose from the list.`;
       else {
         this.values.setValue(field.fieldId, [...new Set(codes)].join());
         field.refresh();
       }
     } catch (error) {
       debugLog(`${parameter.name}: ${messageOf(error)}`);
-      field.error = unreachedListText(field.value);
+      field.shownFault = unreachedListText(field.value);
     }
-    return !field.error;
+    return !field.shownFault;
   }
 
   protected override async finish(): Promise<void> {
@@ -147,8 +147,9 @@ export class VeltoDBRMobFilterCreator extends EntryPopup {
   protected override submit(): boolean {
     const entered = Object.fromEntries(this.scope.map(({ name }) => [name, this.values.getValue(idOf(name))]));
     for (const { name, description } of missingOf(this.scope, entered))
-      this.fields.find(({ fieldId }) => fieldId === idOf(name))!.error = `Please enter value for ${description} field.`;
-    const wrong = this.fields.find(({ error }) => error);
+      this.fields.find(({ fieldId }) => fieldId === idOf(name))!.shownFault =
+        `Please enter value for ${description} field.`;
+    const wrong = this.fields.find(({ shownFault }) => shownFault);
     wrong?.control.focus();
     if (!wrong) this.onFinish(entered);
     return !wrong;

@@ -7,9 +7,8 @@ import { failureText, isOffline, tellFailure } from '../../net/index.ts';
 import { sheets } from '../../styles/index.ts';
 import { createObjActions } from '../../widgets/index.ts';
 import { textOf } from '../data/cells.ts';
-import { DrillChains } from '../data/drill-chain.ts';
 import { labelOf } from '../data/drawing.ts';
-import { findStoredFilters, getDashboardCompData, isSummary, type SourceAnswer } from '../data/loader.ts';
+import { findStoredFilters, getDashboardCompData, isSummary } from '../data/loader.ts';
 import { readMetadata, type MetaDataDtl } from '../data/metadata.ts';
 import { getRefreshTimeText } from '../data/refresh-time.ts';
 import {
@@ -26,7 +25,8 @@ import './dashboard.css';
 import { exportToEXCEL, makeRequest } from './exports.ts';
 import { VeltoDBRMobFilterCreator } from './filter-popup.ts';
 import { createLinkPage, createLinkTip, createPersonPage, type CardLink } from './popups.ts';
-import { ReportTile, type TileHost, type TileSettings } from './tile.ts';
+import { TileBoard, type BoardHost } from './tile-board.ts';
+import type { ReportTile } from './tile.ts';
 
 /** Values that a report gets from the report which has opened it. */
 export interface ReportStart {
@@ -49,14 +49,9 @@ export interface ReportSettings {
   names: Map<string, string>;
 }
 
-let tileCount = 0;
-
-/** A report with its filters and views. */
-export class GraphComponent extends Panel implements TileHost {
+/** A report with its filters and views. It loads the figures that its tiles draw. */
+export class GraphComponent extends Panel implements BoardHost {
   private metadata: MetaDataDtl | null = null;
-  private tiles: ReportTile[] = [];
-  private readonly chains = new DrillChains();
-  private readonly answers = new Map<string, SourceAnswer>();
   private readonly linked: Record<string, string>;
   private title: string;
   private readonly names: Map<string, string>;
@@ -79,7 +74,7 @@ export class GraphComponent extends Panel implements TileHost {
   private readonly head = h('div', { class: 'report-head' });
   private readonly heading = h('p');
   private readonly status = h('span', { class: 'refreshDateTime', 'aria-live': 'polite' });
-  private readonly tilePanel = new Panel(h('div', { class: 'report-tiles' }));
+  private readonly board = new TileBoard(this);
 
   constructor(
     private readonly report: string,
@@ -91,7 +86,7 @@ export class GraphComponent extends Panel implements TileHost {
     this.title = title;
     this.names = settings.names;
     this.element.append(this.head);
-    this.add(this.tilePanel);
+    this.add(this.board);
     this.onDispose(() => {
       this.loadController.abort();
       this.popup?.dispose();
@@ -109,7 +104,7 @@ export class GraphComponent extends Panel implements TileHost {
     const hasWorkSummary = this.metadata?.parts.sources.some(({ path }) => isSummary(path));
     const isOfOtherDay = !isSameDay(this.askedAt, Date.now()) || (this.storedValues && !isOffline());
     const isOld = (hasWorkSummary && this.shownChangeCount !== getChangeCount()) || isOfOtherDay;
-    if (isOld && this.tiles.length) void this.getData();
+    if (isOld && this.board.tiles.length) void this.getData();
   }
 
   private get scope() {
@@ -120,8 +115,7 @@ export class GraphComponent extends Panel implements TileHost {
     return this.userValues ?? this.storedValues ?? firstValues(this.scope, this.linked);
   }
 
-  /** Ignores the second tap of a double tap, which could repeat the action or hit a new element. */
-  private keepFingersOff(): void {
+  keepFingersOff(): void {
     keepFingersOff([this.element]);
   }
 
@@ -160,13 +154,8 @@ export class GraphComponent extends Panel implements TileHost {
 
   /** Shows a message in place of the components, with a button if there is an action. */
   private showMessage(words: string, action?: [name: string, run: () => void]): void {
-    this.tilePanel.clear();
-    this.tiles = [];
+    this.board.showMessage(words, action);
     this.status.textContent = '';
-    const button = action && h('button', { type: 'button', class: 'report-action', onclick: action[1] }, action[0]);
-    this.tilePanel.element.append(
-      h('div', { class: 'report-empty', role: 'status' }, words, ...(button ? [button] : [])),
-    );
   }
 
   /** Shows the report's subtitle and its filters in the heading. */
@@ -261,53 +250,21 @@ export class GraphComponent extends Panel implements TileHost {
     const isSame = shownRequest === this.shownRequest;
     Object.assign(this, { shownRequest, askedAt: Date.now(), shownChangeCount: getChangeCount() });
     this.drawHeading();
-    if (!isSame || !this.tiles.length) {
-      this.tilePanel.clear();
-      this.chains.clear();
-      this.answers.clear();
-      this.tiles = components
-        .filter(({ isDrilled }) => !isDrilled)
-        .map((component) => this.tilePanel.add(this.createTile(component)));
-      for (const { element } of this.tiles) this.chains.putIdListInMap(element.id);
-    }
+    if (!isSame || !this.board.tiles.length) this.board.showComponents(this.metadata!, components);
     this.status.textContent = 'Loading data...';
-    for await (const answer of getDashboardCompData(sources, { report, view, values }, refresh, signal)) {
-      this.answers.set(answer.source, answer);
-      // Each chart is drawn before the next source is asked, so that the first ones show at once.
-      await Promise.all(
-        this.tiles.filter(({ component }) => component.source === answer.source).map((tile) => this.fill(tile)),
-      );
-    }
+    // Each chart is drawn before the next source is asked, so that the first ones show at once.
+    for await (const answer of getDashboardCompData(sources, { report, view, values }, refresh, signal))
+      await this.board.showAnswer(answer);
     if (signal.aborted) return;
-    for (const tile of this.tiles) if (!this.answers.has(tile.component.source)) void tile.show([]);
+    this.board.clearUnansweredTiles();
     this.refreshDashboard();
   }
 
-  /** Shows the age of the oldest figures. */
+  /** Shows the age of the oldest figures. A failure of all sources also shows here, once instead of in each tile. */
   private refreshDashboard(): void {
-    const answers = [...this.answers.values()].filter(({ rows }) => rows);
-    const times = answers.map(({ askedAt }) => askedAt).filter(Boolean);
-    const age = times.length && `Refreshed ${getRefreshTimeText(Math.min(...times))}`;
-    const [failure = ''] = answers.map((answer) => answer.failure);
-    const isCommon = failure !== '' && answers.every((answer) => answer.failure === failure);
-    // A failure of all sources shows once, not in each tile.
-    if (isCommon)
-      for (const tile of this.tiles)
-        if (this.answers.get(tile.component.source)?.rows) tile.showNote(tile.rows.length ? '' : 'No data found');
-    this.status.textContent = [isCommon && failure, age].filter(Boolean).join(' · ');
-  }
-
-  private createTile(component: ReportComponent, drilled?: TileSettings['drilled']): ReportTile {
-    const tile = new ReportTile({ component, host: this, hasGroups: this.metadata!.isSmartFilter(), drilled });
-    tile.element.id = `report${++tileCount}_${component.id}`;
-    return tile;
-  }
-
-  private async fill(tile: ReportTile): Promise<void> {
-    const answer = this.answers.get(tile.component.source);
-    if (!answer) return;
-    await tile.show(answer.rows ?? []);
-    if (answer.failure && !tile.disposed) tile.showNote(answer.failure);
+    const { oldestRequestTime } = this.board;
+    const age = oldestRequestTime && `Refreshed ${getRefreshTimeText(oldestRequestTime)}`;
+    this.status.textContent = [this.board.removeCommonFailure(), age].filter(Boolean).join(' · ');
   }
 
   /** The report's filters by the names of their links. */
@@ -321,7 +278,7 @@ export class GraphComponent extends Panel implements TileHost {
   press(tile: ReportTile, row: ReportRow, target: { element: HTMLElement } | { column: string }): void {
     const { drill, link, record } = tile.component;
     const followLink = () => this.followLink(tile.component, row);
-    if (drill) this.openBelow(tile, row, drill);
+    if (drill) this.board.openBelow(tile, row, drill);
     else if (link && 'column' in target) this.showPopup(createLinkTip(tile.component, row, target.column, followLink));
     else if (link) followLink();
     else if (record) {
@@ -340,37 +297,6 @@ export class GraphComponent extends Panel implements TileHost {
     this.settings.openReport(report, { title, linked: { ...this.linkValues, ...rowValues } });
   }
 
-  /** Opens another component below, with the rows that belong to the pressed one. */
-  private openBelow(
-    tile: ReportTile,
-    row: ReportRow,
-    { component: id, column }: { component: string; column: string },
-  ) {
-    const component = this.metadata?.parts.components.find((one) => one.id === id);
-    if (!component) return;
-    this.keepFingersOff();
-    const name = textOf(row[column]);
-    const openedBefore = this.chains.openedFrom(tile.element.id);
-    if (openedBefore) this.closeDrillDown(openedBefore);
-    const drilled = this.createTile(
-      { ...component, title: `${component.title}: ${name}` },
-      { pressed: [[column, name], ...tile.pressed], close: () => this.closeDrillDown(drilled.element.id) },
-    );
-    drilled.element.classList.add('outerChartContainerDrillDown');
-    this.chains.putIdListInMap(drilled.element.id, tile.element.id);
-    this.tilePanel.add(drilled);
-    tile.element.after(drilled.element);
-    this.tiles.push(drilled);
-    void this.fill(drilled).then(() => drilled.element.scrollIntoView({ block: 'nearest', behavior: 'smooth' }));
-  }
-
-  private closeDrillDown(id: string): void {
-    this.keepFingersOff();
-    const closed = this.chains.closeDrillDown(id);
-    for (const tile of this.tiles.filter(({ element }) => closed.includes(element.id))) tile.dispose();
-    this.tiles = this.tiles.filter(({ disposed }) => !disposed);
-  }
-
   showPerson(name: string): void {
     this.showPopup(createPersonPage(name, this.linkValues));
   }
@@ -382,7 +308,7 @@ export class GraphComponent extends Panel implements TileHost {
   private async exportTables(title: string): Promise<void> {
     this.keepFingersOff();
     try {
-      await whileBusy(() => this.loading.then(() => exportToEXCEL(title, this.tiles)));
+      await whileBusy(() => this.loading.then(() => exportToEXCEL(title, this.board.tiles)));
     } catch (error) {
       plainAlert(messageOf(error));
     }
@@ -393,7 +319,7 @@ export class GraphComponent extends Panel implements TileHost {
     try {
       const { report } = this;
       const exportTexts = this.metadata!.parts.export!;
-      await whileBusy(() => this.loading.then(() => makeRequest(report, exportTexts, this.tiles)));
+      await whileBusy(() => this.loading.then(() => makeRequest(report, exportTexts, this.board.tiles)));
       plainAlert('The charts have been sent.');
     } catch (error) {
       tellFailure(error);

@@ -42,7 +42,7 @@ export class CustomGrid implements TileBody {
       h('thead', {}, h('tr', {}, ...this.heads)),
     );
     table.append(this.body);
-    container.classList.add('datagrid-data-LayoutPanel');
+    container.classList.add('datagrid-data-LayoutPanel', 'fades-sideways');
     container.replaceChildren(table);
     this.portions = new Portions(container);
   }

@@ -95,7 +95,7 @@ export class VeltoReport extends WallToWallPanel {
 
   private setFault(name: string, text: string): void {
     const input = this.inputs.get(name);
-    if (input) input.error = text;
+    if (input) input.shownFault = text;
   }
 
   private async build(): Promise<void> {
@@ -142,7 +142,7 @@ export class VeltoReport extends WallToWallPanel {
   }
 
   private goToFault(): boolean {
-    const wrong = [...this.inputs.values()].find(({ error }) => error);
+    const wrong = [...this.inputs.values()].find(({ shownFault }) => shownFault);
     wrong?.control.focus();
     return wrong !== undefined;
   }

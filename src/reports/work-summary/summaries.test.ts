@@ -90,6 +90,16 @@ test('a day before the last one moves the sums behind it, not their own lines', 
   ]);
 });
 
+test('a day that was missing takes its place between the others', () => {
+  const [first, last] = month;
+  const rows = addTo([first!, { ...last, event_date: '12-MAR-2024' }], { ...work, date: '11-MAR-2024' });
+  expect(rows.map(({ event_date, day_tlsd, day_count, tlsd }) => [event_date, day_tlsd, day_count, tlsd])).toEqual([
+    ['10-MAR-2024', 9, 1, 9],
+    ['11-MAR-2024', 13, 2, 6.5],
+    ['12-MAR-2024', 24, 3, 8],
+  ]);
+});
+
 test("a month's totals count each outlet once", () => {
   const days = addTo(month, work);
   const [totals] = updateJsonFromXmlValues('MTDWorkSummaryServlet', [{ tc: 10, site: 'S1' }], [work], days);

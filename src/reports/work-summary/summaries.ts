@@ -86,25 +86,42 @@ function dayOf(text: string): Date | null {
 const isSameDay = (one: string, other: string): boolean =>
   one.toUpperCase() === other.toUpperCase() || (dayOf(one) ?? NaN).valueOf() === dayOf(other)?.valueOf();
 
+/** A day of a month's summary. */
+interface MonthDay {
+  row: ReportRow;
+  /** Number of the day's own order lines. The row's `day_tlsd` is the sum of the month up to this day. */
+  lines: number;
+}
+
+const monthDaysOf = (rows: readonly ReportRow[]): MonthDay[] =>
+  rows.map((row, index) => ({ row, lines: numberOf(row.day_tlsd) - numberOf(rows[index - 1]?.day_tlsd) }));
+
+/** Returns the rows of a month's days, with new sums from the day at `firstChanged` on. */
+function rowsWithSums(days: readonly MonthDay[], firstChanged: number): ReportRow[] {
+  const rows = days.slice(0, firstChanged).map(({ row }) => row);
+  for (const { row, lines } of days.slice(firstChanged)) {
+    const previousRow = rows.at(-1);
+    const day_tlsd = numberOf(previousRow?.day_tlsd) + lines;
+    const day_count = numberOf(previousRow?.day_count) + 1;
+    rows.push({ ...row, day_tlsd, day_count, tlsd: twoDecimals(day_tlsd / day_count) });
+  }
+  return rows;
+}
+
 /** Adds a day's work to the rows of a month, one for each day. It replaces the day's row if there is one. */
 function addDay(rows: readonly ReportRow[], work: DayWork): ReportRow[] {
   const { lines, codes, ...figures } = figuresOf(work);
-  const isDay = (row: ReportRow) => isSameDay(String(row.event_date), work.date);
-  // Each row contains the month's lines up to its day. The day's own number is their difference, and stays the same.
-  const days = rows.map((row, index) => {
-    return { row, lines: numberOf(row.day_tlsd) - numberOf(rows[index - 1]?.day_tlsd) };
-  });
-  const existingIndex = days.findIndex(({ row }) => isDay(row));
-  const nextIndex = days.findIndex(({ row }) => (dayOf(String(row.event_date)) ?? 0) > (dayOf(work.date) ?? Infinity));
-  const dayIndex = existingIndex >= 0 ? existingIndex : nextIndex >= 0 ? nextIndex : days.length;
-  const row = { ...days[existingIndex]?.row, ...figures, event_date: work.date, Strg_Code: codes };
-  days.splice(dayIndex, existingIndex >= 0 ? 1 : 0, { row, lines });
-  let previousRow = days[dayIndex - 1]?.row ?? {};
-  return days.map((day, index) => {
-    if (index < dayIndex) return day.row;
-    const [day_tlsd, day_count] = [numberOf(previousRow.day_tlsd) + day.lines, numberOf(previousRow.day_count) + 1];
-    return (previousRow = { ...day.row, day_tlsd, day_count, tlsd: twoDecimals(day_tlsd / day_count) });
-  });
+  const days = monthDaysOf(rows);
+  const existingIndex = rows.findIndex(({ event_date }) => isSameDay(String(event_date), work.date));
+  const row = { ...rows[existingIndex], ...figures, event_date: work.date, Strg_Code: codes };
+  if (existingIndex >= 0) {
+    days[existingIndex] = { row, lines };
+    return rowsWithSums(days, existingIndex);
+  }
+  const isLater = ({ event_date }: ReportRow) => (dayOf(String(event_date)) ?? 0) > (dayOf(work.date) ?? Infinity);
+  const laterIndex = rows.findIndex(isLater);
+  const newIndex = laterIndex >= 0 ? laterIndex : rows.length;
+  return rowsWithSums(days.toSpliced(newIndex, 0, { row, lines }), newIndex);
 }
 
 function monthTotals(days: readonly ReportRow[], [row, ...others]: readonly ReportRow[]): ReportRow[] {

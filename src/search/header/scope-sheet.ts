@@ -80,7 +80,7 @@ export class HomePagePopUpPanel extends SideSheet {
       days.set(to, draft.to);
       for (const input of inputs) {
         input.refresh();
-        input.error = '';
+        input.shownFault = '';
       }
     };
     const row = new PeriodRow(draft.period, !hasPeriodArguments, (period) => {

@@ -44,7 +44,7 @@ export const keepOffered = (selection: Selection, filters: readonly QuickFilter[
   };
 };
 
-/** What a selection is tested with: the list's quick filters, columns, texts of options, and tags. */
+/** The list's quick filters, columns, texts of options and tags, by which a selection is tested. */
 export interface FilterContext {
   filters: readonly QuickFilter[];
   columnInfo: readonly ColumnInfo[];

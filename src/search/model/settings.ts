@@ -1,7 +1,7 @@
 import { Events, VeltoConstants, whileBusy } from '../../base/index.ts';
 import { readFeedSettings, type FeedSettings } from '../../contract/index.ts';
 import { askSuite, type Parameters } from '../../net/index.ts';
-import { askCached, keepCached, requestServlet } from '../../objects/index.ts';
+import { askCached, expectNoRefusal, keepCached, requestServlet } from '../../objects/index.ts';
 
 /** Title of the group of all expressions. No other filter may have this name. */
 export const conditionsTitle = 'Filter condition';
@@ -28,6 +28,7 @@ export class SettingsStore {
   /** Changes the settings on the server. Returns its code for a refusal, such as "Exist", or an empty text. */
   async change(action: string, more: Parameters): Promise<string> {
     const text = await whileBusy(() => askSuite(this.createRequest(action, more)));
+    expectNoRefusal(text);
     if (/^\w+$/.test(text.trim())) return text.trim();
     this.setSettings(text);
     await keepCached(this.name, text);

@@ -20,7 +20,7 @@ export class TypedNames {
   async findRecords(): Promise<boolean> {
     for (const input of this.inputs) input.commit();
     await whileBusy(() => this.searches);
-    const invalidInput = [...this.inputs].find(({ error }) => error);
+    const invalidInput = [...this.inputs].find(({ shownFault }) => shownFault);
     invalidInput?.control.focus();
     return !invalidInput;
   }

@@ -16,7 +16,7 @@ class ForeignServer extends Error {}
 export async function readInfo(): Promise<ServerInfo> {
   const text = await askWithoutSession(signInAddress('WelcomeMsgServlet', { action: 'GET_SERVER_INFO' }));
   const info = readServerInfo(text);
-  if (!info) throw new ForeignServer('This is no server of the suite.');
+  if (!info) throw new ForeignServer('This is not a server of the suite.');
   return info;
 }
 

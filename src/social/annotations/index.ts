@@ -2,7 +2,7 @@ import { debugLog, messageOf } from '../../base/index.ts';
 import { documentServlet } from '../../contract/index.ts';
 import { askSuite } from '../../net/index.ts';
 
-export { loadDrafts } from '../data/drafts.ts';
+export { loadDrafts } from '../../offline/index.ts';
 export { HTMLTagger } from './tagger.ts';
 
 /** Saves the marks that were made in the document viewer: `{"DOC_ID": "D5", "ANNOTATION_DATA": …}`. */

@@ -1,6 +1,6 @@
 import { taggingServlet, type TextMark } from '../../contract/index.ts';
 import { askSuite } from '../../net/index.ts';
-import type { ReviewedPart } from '../../objects/index.ts';
+import { expectNoRefusal, type ReviewedPart } from '../../objects/index.ts';
 import { parseJson } from '../data/ask.ts';
 
 /** The name under which all marks of a record's own text are filed. */
@@ -26,17 +26,19 @@ export class MarkStore {
     const record = { OBJ_NAME: objName, REF_SER: refSeries, REF_ID: refId, ELEMENT_ID: elementId };
     const json = { ...mark, ...record };
     const answer = await askSuite({ servlet: taggingServlet, parameters: this.recordParameters, json, quiet: true });
+    expectNoRefusal(answer);
     const saved = parseJson<TextMark>(answer);
     this.marks = [...this.marks.filter(({ id }) => id !== saved.id), saved];
   }
 
   async remove(id: string): Promise<void> {
-    await askSuite({
+    const answer = await askSuite({
       servlet: taggingServlet,
       method: 'DELETE',
       parameters: { ...this.recordParameters, id },
       quiet: true,
     });
+    expectNoRefusal(answer);
     this.marks = this.marks.filter((mark) => mark.id !== id);
   }
 }

@@ -35,10 +35,12 @@ test('words that a finger has selected get a note, which the next reader finds',
   await select(text, 4, 22);
   const box = find<HTMLTextAreaElement>('.tagger-note textarea');
   box.value = 'All <b>three</b>?';
-  suite.try('status500', { match: 'HTMLTagging' });
-  box.form!.requestSubmit();
-  await vi.waitFor(() => expect(find('.write-fault').textContent).not.toBe(''));
-  expect(box.value).toBe('All <b>three</b>?');
+  for (const failure of ['status500', 'no'] as const) {
+    suite.try(failure, { match: 'HTMLTagging' });
+    box.form!.requestSubmit();
+    await vi.waitFor(() => expect(find('.write-fault').textContent).not.toBe(''));
+    expect(box.value).toBe('All <b>three</b>?');
+  }
   box.form!.requestSubmit();
   await vi.waitFor(() => expect(find('.tagger-note').hidden).toBe(true));
   const mark = { quote: 'gates of the depot', note: 'All <b>three</b>?', userId: 'MAYA' };

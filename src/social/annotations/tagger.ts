@@ -1,12 +1,12 @@
 import type { TextAnnotation, TextAnnotator } from '@recogito/text-annotator';
 import '@recogito/text-annotator/text-annotator.css';
-import { mdiCommentEditOutline, mdiDelete } from '@mdi/js';
+import { mdiCommentEditOutline, mdiTrashCanOutline } from '@mdi/js';
 import { VeltoConstants } from '../../base/index.ts';
 import type { TextMark } from '../../contract/index.ts';
 import { h, icon, keepFingersOff, Panel, Slot, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import { failureText } from '../../net/index.ts';
+import { defineDrafts } from '../../offline/index.ts';
 import type { ReviewedPart } from '../../objects/index.ts';
-import { defineDrafts } from '../data/drafts.ts';
 import { WriteBox } from '../discussion/write-box.ts';
 import { contextOf, findWords, MarkStore } from './marks.ts';
 import './tagger.css';
@@ -259,7 +259,7 @@ export class HTMLTagger {
     });
     const isSure = (question: string, yes?: string) => VeltoAlertBox.getInstance().showConfirm(question, '', yes);
     const cancel = async () => {
-      if (!this.drafts[id] || (await isSure('Do you want to drop what you have changed here?'))) this.finish(id);
+      if (!this.drafts[id] || (await isSure('Do you want to discard what you have changed here?'))) this.finish(id);
     };
     const remove = async () => {
       if (!(await isSure('Delete this note for everybody?', 'Delete'))) return;
@@ -272,7 +272,7 @@ export class HTMLTagger {
     };
     box.tools.prepend(h('button', { type: 'button', class: 'tagger-cancel', onclick: cancel }, 'Cancel'));
     const attributes = { type: 'button', class: 'tagger-delete', title: 'Delete', 'aria-label': 'Delete mark' };
-    if (savedMark) box.tools.prepend(h('button', { ...attributes, onclick: remove }, icon(mdiDelete)));
+    if (savedMark) box.tools.prepend(h('button', { ...attributes, onclick: remove }, icon(mdiTrashCanOutline)));
     return box;
   }
 

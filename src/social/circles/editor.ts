@@ -1,24 +1,23 @@
 import type { CircleEntry } from '../../contract/index.ts';
 import { saveCircle } from '../data/circles.ts';
-import { newReference } from '../data/discussion.ts';
 import { me } from '../data/groups.ts';
-import { PeopleEditor, createSwitch } from '../people/editor.ts';
+import { PeopleEditor, createSwitch, type EditorDraft } from '../people/editor.ts';
 import { PeoplePicker } from '../people/search.ts';
 
 /** A popup that creates a circle of users, or changes one that the user owns. */
 export class CircleEditor extends PeopleEditor {
-  private readonly people: PeoplePicker;
+  protected readonly people: PeoplePicker;
   private readonly acceptance;
-  private readonly reference = newReference();
 
   constructor(
     private readonly circle: CircleEntry | null,
     private readonly onSaved: () => void,
+    draft?: EditorDraft,
   ) {
     const { CIRCLE_NAME: name = '', DESCR: description = '', CIRCLE_IMAGE: picture = '' } = circle ?? {};
-    super(circle ? name : 'Create New Circle', 'Circle', { name, description, picture });
+    super(circle ? name : 'Create New Circle', 'Circle', { name, description, picture }, !circle, draft);
     this.acceptance = createSwitch('Acceptance Option', circle?.ACCEPT_OPT !== 'N');
-    const members = circle?.MEMBERS ?? [me()];
+    const members = circle?.MEMBERS ?? draft?.people ?? [me()];
     this.people = this.add(new PeoplePicker({ title: 'Add User to your circle...', kinds: ['U'] }, members, [me()]));
     this.addPage('Users', this.people.element, this.acceptance.row);
   }

@@ -1,4 +1,4 @@
-import { mdiDelete, mdiEye, mdiPencil, mdiPlus } from '@mdi/js';
+import { mdiEye, mdiPencil, mdiPlus, mdiTrashCanOutline } from '@mdi/js';
 import { whileBusy, type AppScreen } from '../../base/index.ts';
 import type { CircleEntry, Entity } from '../../contract/index.ts';
 import { h, icon, keepFingersOff, VeltoAlertBox, Widget } from '../../kit/index.ts';
@@ -6,6 +6,7 @@ import { tellFailure } from '../../net/index.ts';
 import { AnswerNote, WallToWallPanel } from '../../widgets/index.ts';
 import { changeOwnCircle, listCircle } from '../data/circles.ts';
 import { isMe } from '../data/groups.ts';
+import { findDraft } from '../people/editor.ts';
 import { groupPicture, userPicture } from '../people/pictures.ts';
 import { drawRows } from '../people/rows.ts';
 import { VeltoSearchPlugin } from '../people/search.ts';
@@ -101,12 +102,15 @@ export class VeltoMyCirclePanel extends WallToWallPanel {
     const chosen = this.entries.filter(({ CIRCLE_ID }) => this.chosen.has(CIRCLE_ID));
     const [first] = chosen;
     const single = chosen.length === 1 ? first : undefined;
-    const edit = (circle: CircleEntry | null) => new CircleEditor(circle, () => void this.refresh()).show();
+    const edit = async (circle: CircleEntry | null) => {
+      const draft = circle ? undefined : await findDraft('Circle');
+      new CircleEditor(circle, () => void this.refresh(), draft).show();
+    };
     const button = (name: string, picture: string, run: () => void) =>
       h('button', { type: 'button', onclick: run }, icon(picture), name);
     const buttons = !first
-      ? [button('New circle', mdiPlus, () => edit(null))]
-      : [button('Delete', mdiDelete, () => void this.remove(chosen))];
+      ? [button('New circle', mdiPlus, () => void edit(null))]
+      : [button('Delete', mdiTrashCanOutline, () => void this.remove(chosen))];
     if (single?.CIRCLE_TYPE === 'U')
       buttons.push(
         button('View', mdiEye, () => {
@@ -115,14 +119,14 @@ export class VeltoMyCirclePanel extends WallToWallPanel {
         }),
       );
     if (single?.CIRCLE_TYPE === 'C' && isMe(single.OWNER))
-      buttons.push(button('Modify', mdiPencil, () => edit(single)));
+      buttons.push(button('Modify', mdiPencil, () => void edit(single)));
     this.tools.replaceChildren(...buttons);
     keepFingersOff(buttons);
   }
 
   private async remove(entries: CircleEntry[]): Promise<void> {
     const names = entries.map(({ CIRCLE_NAME }) => CIRCLE_NAME).join(', ');
-    if (await VeltoAlertBox.getInstance().showConfirm(names, 'Take out of your circle?', 'Delete'))
+    if (await VeltoAlertBox.getInstance().showConfirm(names, 'Remove from your circle?', 'Delete'))
       await this.change([], entries.map(entityOf));
   }
 }

@@ -106,7 +106,7 @@ export class Discussion {
   async save(message: string, reference: string): Promise<void> {
     const parameters = { postData: message, groupIdCollab: this.id, attachmentList: reference };
     const answer = await sendChange('SAVE_POST', parameters, postServlet);
-    if (!readSavedPost(answer)) throw new SuiteFailure('answer', { words: 'The server has not taken the post.' });
+    if (!readSavedPost(answer)) throw new SuiteFailure('answer', { words: 'The server has not accepted the post.' });
     void this.refresh();
   }
 

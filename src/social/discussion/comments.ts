@@ -10,9 +10,9 @@ import {
 } from '../../contract/index.ts';
 import { h, Panel } from '../../kit/index.ts';
 import { askSuite, tellFailure } from '../../net/index.ts';
+import { defineDrafts } from '../../offline/index.ts';
 import { sendChange, parseJson, readAnswer } from '../data/ask.ts';
 import { newReference } from '../data/discussion.ts';
-import { defineDrafts } from '../data/drafts.ts';
 import { userPicture } from '../people/pictures.ts';
 import { timeText } from './time.ts';
 import { WriteBox } from './write-box.ts';

@@ -1,10 +1,10 @@
 import { postObject, type VeltoCollabDataWrapper } from '../../contract/index.ts';
 import { VeltoConstants } from '../../base/index.ts';
+import { defineDrafts } from '../../offline/index.ts';
 import { AttachmentsPlugin } from '../../plugins/attachments/index.ts';
 import { sendFilesOf } from '../../plugins/host/index.ts';
 import { throwIfOffline } from '../data/ask.ts';
 import { newReference, type Discussion } from '../data/discussion.ts';
-import { defineDrafts } from '../data/drafts.ts';
 import { WriteBox } from './write-box.ts';
 
 const maxLength = 500;

@@ -1,7 +1,7 @@
 import { h, Panel, type Widget } from '../../kit/index.ts';
+import { loadDrafts } from '../../offline/index.ts';
 import type { DoneHandler, PageHandler, Plugin, PluginOptions } from '../../plugins/index.ts';
 import { failureNote } from '../../widgets/index.ts';
-import { loadDrafts } from '../data/drafts.ts';
 import { CommentsPlugin } from './comments.ts';
 import './discussion.css';
 

@@ -2,9 +2,8 @@ import { whileBusy } from '../../base/index.ts';
 import { writeGroupDetails, type Entity, type VeltoCollabDataWrapper } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
 import { sendChange } from '../data/ask.ts';
-import { newReference } from '../data/discussion.ts';
 import { askMembers, me } from '../data/groups.ts';
-import { PeopleEditor, createSwitch } from '../people/editor.ts';
+import { PeopleEditor, createSwitch, findDraft, type EditorDraft } from '../people/editor.ts';
 import { PeoplePicker } from '../people/search.ts';
 
 /** Labels for those who may post, by the code in the group's record. */
@@ -12,27 +11,26 @@ const posterLabels = { A: 'Everyone', O: 'The owner', M: 'The moderator' };
 
 /** A popup that creates a group, or changes one that the user owns. */
 export class VeltoGroupPanel extends PeopleEditor {
-  private readonly people: PeoplePicker;
+  protected readonly people: PeoplePicker;
   private readonly moderator = h('select', { 'aria-label': 'Moderator' });
   private readonly posterBoxes: HTMLInputElement[];
   private readonly acceptSwitch;
   private readonly noDocumentSwitch;
   private readonly downloadSwitch;
   private readonly activeSwitch;
-  /** Reference of the group. If it is sent twice, the server still makes one group. */
-  private readonly reference = newReference();
 
   private constructor(
     private readonly group: VeltoCollabDataWrapper | null,
     private readonly otherMembers: Entity[],
     pendingIds: Set<string>,
     private readonly onSaved: () => void,
+    draft?: EditorDraft,
   ) {
     const { groupName: name = '', description = '', imageDocId: picture = '' } = group ?? {};
-    super(group ? name : 'Create New Group', 'Group', { name, description, picture });
+    super(group ? name : 'Create New Group', 'Group', { name, description, picture }, !group, draft);
     const noteOf = ({ id }: Entity) => (pendingIds.has(id) ? 'Pending for approval' : '');
     const search = { title: 'Add User to your group...', kinds: ['U', 'C'] as const };
-    this.people = this.add(new PeoplePicker(search, [me(), ...otherMembers], [me()], noteOf));
+    this.people = this.add(new PeoplePicker(search, draft?.people ?? [me(), ...otherMembers], [me()], noteOf));
     this.addPage('Members', this.people.element);
 
     this.posterBoxes = Object.entries(posterLabels).map(([value, label]) => {
@@ -41,9 +39,9 @@ export class VeltoGroupPanel extends PeopleEditor {
       return box;
     });
     const options = this.posterBoxes.map((box) => h('label', {}, box, box.ariaLabel!));
-    this.acceptSwitch = createSwitch('New members accept first', group?.isApprove !== 'N');
-    this.noDocumentSwitch = createSwitch('Posts without attachment', group?.isAttachMandatory !== 'Y');
-    this.downloadSwitch = createSwitch('Download attachments by themselves', group?.isAutoDownload !== 'N');
+    this.acceptSwitch = createSwitch('New members must accept first', group?.isApprove !== 'N');
+    this.noDocumentSwitch = createSwitch('Allow posts without attachments', group?.isAttachMandatory !== 'Y');
+    this.downloadSwitch = createSwitch('Download attachments automatically', group?.isAutoDownload !== 'N');
     this.activeSwitch = createSwitch('Active', group?.groupStatus !== 'Inactive');
     const settings = [this.acceptSwitch, this.noDocumentSwitch, this.downloadSwitch, this.activeSwitch];
     this.addPage(
@@ -59,6 +57,7 @@ export class VeltoGroupPanel extends PeopleEditor {
 
   /** Opens the editor, for a new group if there is none. The members are loaded first, so that they can be removed. */
   static async edit(group: VeltoCollabDataWrapper | null, onSaved: () => void): Promise<void> {
+    const draft = group ? undefined : await findDraft('Group');
     const records = group ? await whileBusy(() => askMembers(group.groupId)) : [];
     const members = records.map(({ MEMBER_NAME: name, MEMBER_ID: id, MEMBER_TYPE: kind }): Entity => ({
       name,
@@ -67,7 +66,7 @@ export class VeltoGroupPanel extends PeopleEditor {
     }));
     const pending = records.filter(({ RESP_FLAG }) => RESP_FLAG !== 'A').map(({ MEMBER_ID }) => MEMBER_ID);
     const others = members.filter(({ id }) => id !== me().id);
-    new VeltoGroupPanel(group, others, new Set(pending), onSaved).show();
+    new VeltoGroupPanel(group, others, new Set(pending), onSaved, draft).show();
   }
 
   /** Lists the current members as moderators. If the chosen one is no longer a member, the user becomes moderator. */

@@ -1,9 +1,9 @@
 import { messageOf, screenRegistry, writeLog, type AppScreen } from '../../base/index.ts';
 import { hasNativeShell } from '../../bridges/index.ts';
 import { h } from '../../kit/index.ts';
+import { loadDrafts } from '../../offline/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { VeltoMyCirclePanel } from '../circles/my-circle.ts';
-import { loadDrafts } from '../data/drafts.ts';
 import { isMe, me } from '../data/groups.ts';
 import { VeltoCollabFeedPanel } from '../groups/list.ts';
 import '../people/people.css';

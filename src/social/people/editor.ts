@@ -1,16 +1,38 @@
-import { whileBusy } from '../../base/index.ts';
-import { postObject } from '../../contract/index.ts';
+import { holdWork, isHeldElsewhere, releaseWork, whileBusy } from '../../base/index.ts';
+import { postObject, type Entity } from '../../contract/index.ts';
 import { h, keepFingersOff } from '../../kit/index.ts';
 import { failureText } from '../../net/index.ts';
+import { defineDrafts, loadDrafts } from '../../offline/index.ts';
 import { EntryPopup } from '../../widgets/index.ts';
 import { throwIfOffline } from '../data/ask.ts';
+import { newReference } from '../data/discussion.ts';
 import { groupPicture } from './pictures.ts';
+import type { PeoplePicker } from './search.ts';
 
 export interface EditorValues {
   name: string;
   description: string;
   /** Document id. */
   picture: string;
+}
+
+/** A new group or circle that the server does not have yet. */
+export interface EditorDraft {
+  /** Values of the fields, in their order in the popup. */
+  fields: { value: string; checked: boolean }[];
+  picture: string;
+  people: Entity[];
+  reference: string;
+}
+type Kind = 'Group' | 'Circle';
+/** Drafts by kind. */
+const drafts = defineDrafts<EditorDraft>('PEOPLE');
+const holdOf = (kind: Kind) => `New ${kind}`;
+
+/** Finds a new group or circle that was not saved. One that another page of the app has open stays there. */
+export async function findDraft(kind: Kind): Promise<EditorDraft | undefined> {
+  await loadDrafts();
+  return (await isHeldElsewhere(holdOf(kind))) ? undefined : drafts().get(kind);
 }
 
 /** A row with a switch. */
@@ -27,6 +49,9 @@ export abstract class PeopleEditor extends EntryPopup {
   protected readonly nameBox = h('input', { type: 'text', autocomplete: 'off', dir: 'auto' });
   protected readonly descriptionBox = h('textarea', { rows: 2, dir: 'auto' });
   protected picture: string;
+  protected abstract readonly people: PeoplePicker;
+  /** Reference of the save. If it is sent twice, the server still makes one group or circle. */
+  protected readonly reference: string;
   private readonly pictureButton = h('button', { type: 'button', class: 'people-editor-picture' });
   private readonly fault = h('p', { class: 'write-fault', role: 'alert' });
   private readonly tabs = h('div', { class: 'people-editor-tabs' });
@@ -35,15 +60,21 @@ export abstract class PeopleEditor extends EntryPopup {
 
   constructor(
     title: string,
-    private readonly kind: 'Group' | 'Circle',
+    private readonly kind: Kind,
     values: EditorValues,
+    /** No drafts are kept of an existing group or circle, because others may change its members meanwhile. */
+    private readonly isNew: boolean,
+    private readonly draft?: EditorDraft,
   ) {
     super(title);
     this.element.classList.add('people-editor');
-    this.guardEntries();
+    this.onDispose(() => releaseWork(holdOf(kind)));
+    this.reference = draft?.reference ?? newReference();
+    this.guardEntries(Boolean(draft));
+    this.element.addEventListener('input', () => this.keepDraft());
     this.nameBox.value = values.name;
     this.descriptionBox.value = values.description;
-    this.picture = values.picture;
+    this.picture = draft?.picture ?? values.picture;
     this.pictureButton.addEventListener('click', () => void this.changePicture());
     this.drawPicture();
     this.element.append(this.tabs, this.fault, this.pages);
@@ -56,7 +87,28 @@ export abstract class PeopleEditor extends EntryPopup {
     );
   }
 
+  private get fields(): HTMLInputElement[] {
+    return [...this.element.querySelectorAll<HTMLInputElement>('input, textarea, select')];
+  }
+
+  private keepDraft(): void {
+    const { isNew, kind, picture, people, reference } = this;
+    const fields = this.fields.map(({ value, checked }) => ({ value, checked }));
+    if (!isNew) return;
+    holdWork(holdOf(kind));
+    drafts().set(kind, { fields, picture, people: people.chosen, reference });
+  }
+  private deleteDraft(): void {
+    if (this.isNew) drafts().delete(this.kind);
+  }
+
+  protected override drop(): void {
+    this.deleteDraft();
+    super.drop();
+  }
+
   override show(): void {
+    this.fields.forEach((field, index) => Object.assign(field, this.draft?.fields[index]));
     super.show();
     // The second tap of a double tap on the opening button would press a button here.
     keepFingersOff([...this.element.querySelectorAll('button')]);
@@ -101,6 +153,7 @@ export abstract class PeopleEditor extends EntryPopup {
           if (action === 'NONE' || docId.startsWith('#')) return;
           this.picture = action === 'DELETE' ? '' : docId;
           this.drawPicture();
+          this.keepDraft();
         },
       });
       if (!this.picture) return void plugin.getAddUI();
@@ -123,6 +176,7 @@ export abstract class PeopleEditor extends EntryPopup {
     try {
       if (!this.nameBox.value.trim()) throw new Error(`${this.kind} Name should not be empty.`);
       await whileBusy(() => this.save());
+      this.deleteDraft();
       this.hide();
     } catch (error) {
       this.fault.textContent = failureText(error);

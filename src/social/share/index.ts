@@ -2,6 +2,7 @@ import { formatDate, VeltoConstants, whileBusy } from '../../base/index.ts';
 import { writeRecipients, type Entity } from '../../contract/index.ts';
 import { h, Panel, type Widget } from '../../kit/index.ts';
 import { failureText } from '../../net/index.ts';
+import { defineDrafts, loadDrafts } from '../../offline/index.ts';
 import { findEntry, loadObjDetails, type RecordReference } from '../../objects/index.ts';
 import { AttachmentsPlugin } from '../../plugins/attachments/index.ts';
 import { RecordDocuments } from '../../plugins/documents/index.ts';
@@ -9,7 +10,6 @@ import type { DoneHandler, PageHandler, Plugin, PluginOptions } from '../../plug
 import { EntryPopup } from '../../widgets/index.ts';
 import { sendChange } from '../data/ask.ts';
 import { newReference } from '../data/discussion.ts';
-import { defineDrafts, loadDrafts } from '../data/drafts.ts';
 import { PeoplePicker } from '../people/search.ts';
 import './share.css';
 

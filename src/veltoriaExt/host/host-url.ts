@@ -5,8 +5,8 @@ import { VeltoAlertBox } from '../../kit/index.ts';
 const hostUrl = '';
 
 /**
- * Returns the server for plugins without a `HOST_URL`. Also sets `hostURL` on the window and the document, and calls
- * `getGlobalHostUrl`, because other scripts of the page learn it that way.
+ * Returns the server for plugins without a `HOST_URL`. Other scripts of the page need it too: they find it as `hostURL`
+ * on the window and the document, and the page's function `getGlobalHostUrl` gets it (despite its name).
  */
 export function getHostUrl(): string {
   try {

@@ -1,5 +1,5 @@
 import { page } from 'vitest/browser';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { Events, screenRegistry, VeltoGlobal, type AppScreen } from '../../base/index.ts';
 import { h, onRowSwipe, Widget } from '../../kit/index.ts';
 import { replaceHeaderBar, SimplePager, VeltoParentSplitPanel, WallToWallPanel, type PagedTable } from './index.ts';
@@ -77,6 +77,29 @@ test('no way leads past what is not saved yet: Back returns to it', () => {
   steps.push(titles());
   order.close();
   expect([...steps, titles()]).toEqual([['Orders'], false, ['Order 7'], ['Orders']]);
+});
+
+test('the field that one types in stays on the screen of a phone that is turned', async () => {
+  const [field, other] = [h('input'), h('input')];
+  // The text takes half as many lines on the wide screen.
+  const text = () => h('p', {}, 'Fragile goods are packed last. '.repeat(400));
+  open('Notes').addToContent(h('div', {}, text(), field, text(), other));
+  onTestFinished(() => page.viewport(414, 896));
+  const isShown = () => {
+    const { top, bottom } = field.getBoundingClientRect();
+    return top > 0 && bottom < window.innerHeight;
+  };
+  field.focus();
+  // The browser tells a moment later what is on the screen.
+  const settle = () => new Promise((resolve) => setTimeout(resolve, 100));
+  await settle();
+  await page.viewport(896, 414);
+  await vi.waitFor(() => expect(isShown()).toBe(true));
+  other.scrollIntoView();
+  await settle();
+  await page.viewport(414, 896);
+  await settle();
+  expect(isShown()).toBe(false);
 });
 
 test('the buttons of header and footer rest together but for those that are named', () => {

@@ -1,6 +1,7 @@
 import { Events, VeltoGlobal, type AppScreen, type ShownObject } from '../../base/index.ts';
 import { h, onPointer, Widget, type Drag } from '../../kit/index.ts';
 import { Stage } from './stage.ts';
+import { keepTypingInView } from './typing-in-view.ts';
 
 /** Part of the window in which a screen stands. Only tablets have a menu beside the page. */
 export type Side = 'Menu' | 'Page';
@@ -38,13 +39,14 @@ export class VeltoParentSplitPanel extends Widget {
     document.body.append(h('div', { class: 'parentPanel' }, this.element));
     const state = VeltoGlobal.getInstance();
     state.events.on('menuCollapsed', () => this.updateUI());
-    state.events.on('signedIn', () => {
+    state.events.on('sessionChanged', () => {
       Stage.clearHistories();
       this.menuSide.shown?.dispose();
     });
     window.addEventListener('resize', () => this.updateUI());
     // The page has its new size a moment after the device has turned.
     window.addEventListener('orientationchange', () => setTimeout(() => Stage.resizeScreens(), 200));
+    keepTypingInView();
     if (isTablet()) this.repaint();
   }
 

@@ -94,7 +94,7 @@ export class VeltoDateBox extends InputField<HTMLInputElement, DateSettings> {
   set min(date: Date | null) {
     this.earliest = date;
     this.picker?.refresh();
-    this.error = this.faultOf();
+    this.shownFault = this.faultOf();
   }
 
   protected override faultOf(): string {

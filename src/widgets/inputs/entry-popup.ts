@@ -42,7 +42,7 @@ export abstract class EntryPopup extends DialogPopup {
   }
 
   protected override async cancel(): Promise<void> {
-    const question = 'Do you want to drop what you have changed here?';
+    const question = 'Do you want to discard what you have changed here?';
     if (!this.hasEntries || (await VeltoAlertBox.getInstance().showConfirm(question))) this.drop();
   }
 

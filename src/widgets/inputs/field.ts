@@ -3,7 +3,7 @@ import { h, Widget } from '../../kit/index.ts';
 import './inputs.css';
 import { Tokens } from './tokens.ts';
 
-/** What an input needs of its form's editor. A field id is "Detail1.3.qty": form, row and name of the field. */
+/** The editor of a form, as its inputs use it. A field id is "Detail1.3.qty": form, row and name of the field. */
 export interface FieldHost {
   getValue(fieldId: string): string;
   /** Stores a value. Called with every typed letter, so that nothing is lost when the form is left. */
@@ -161,14 +161,16 @@ export class InputField<
     return '';
   }
 
+  /** The fault in the current text, also before the user has left the field. */
   get fault(): string {
     return this.faultOf();
   }
 
-  get error(): string {
+  /** The fault that shows under the field. It may come from the server. The empty text removes it. */
+  get shownFault(): string {
     return this.message;
   }
-  set error(message: string) {
+  set shownFault(message: string) {
     if (message === this.message) return;
     this.message = message;
     this.decorator ??= new FormFieldErrorDecorator(this.element, this.control, this.fieldId);
@@ -202,7 +204,7 @@ export class InputField<
 
   /** Passes the field's value to the editor. */
   protected storeValue(_event?: Event): void {
-    this.error = '';
+    this.shownFault = '';
     this.settings.host.setValue(this.fieldId, this.value);
   }
 
@@ -214,9 +216,9 @@ export class InputField<
       this.show('');
     }
     this.storeValue();
-    this.error = fault;
+    this.shownFault = fault;
     const { value } = this;
-    if (this.error || value === this.committed) return;
+    if (this.shownFault || value === this.committed) return;
     this.committed = value;
     const [, rowId = '', name = ''] = this.fieldId.split('.');
     void this.settings.host.itemChange(name, rowId);

@@ -1,6 +1,6 @@
 import { messageOf, writeLog } from '../../base/index.ts';
 import type { FormField } from '../../contract/index.ts';
-import { h } from '../../kit/index.ts';
+import { h, Widget } from '../../kit/index.ts';
 import { InputField, type FieldSettings } from './field.ts';
 import type { Format, FormatView } from './format-registry.ts';
 
@@ -9,8 +9,16 @@ interface FormatSettings extends FieldSettings {
   load(): Promise<Format>;
 }
 
+/** The text box that stands in for a format whose code could not be loaded. */
+class PlainView extends Widget<HTMLInputElement> implements FormatView {
+  show(value: string): void {
+    this.element.value = value;
+  }
+}
+
 /** A field that a format draws. The format's code loads with the field. If it cannot be loaded, a text box shows. */
 export class FormatInput extends InputField<HTMLDivElement, FormatSettings> {
+  // The base class already sets these through `show`. An initial value would remove what they hold then.
   declare private text: string;
   declare private view: FormatView | undefined;
 
@@ -54,6 +62,7 @@ export class FormatInput extends InputField<HTMLDivElement, FormatSettings> {
     box.addEventListener('change', () => this.enterText(box.value));
     const again = () => void this.open();
     const button = h('button', { type: 'button', class: 'formatButton', onclick: again }, 'Try again');
+    this.view = new PlainView(box);
     this.control.replaceChildren(
       box,
       h('p', { role: 'status' }, 'This field could not be drawn as it should. ', button),

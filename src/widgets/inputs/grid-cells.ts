@@ -1,67 +1,8 @@
-import { checkNull, equalsIgnoreCase, parseDataModelJsonToOptionMap, shownDay } from '../../base/index.ts';
+import { checkNull, parseDataModelJsonToOptionMap } from '../../base/index.ts';
 import { Widget } from '../../kit/index.ts';
+import { CellEdit, isEditable, renderCell, type CellModel, type CellOwner } from './cell-edit.ts';
 import { VeltoDateBox } from './dates.ts';
-import type { FieldHost, InputField } from './field.ts';
-import { ListField, loadScopeDataList } from './lists.ts';
-import { NumberField, VeltoTextBox } from './text.ts';
-
-/** A cell of a table: its value and the rules for it. */
-export interface CellModel {
-  colName: string;
-  data: string;
-  /** The text before it was edited. */
-  originalText: string;
-  isEditing?: boolean;
-  isPophelp?: boolean;
-  isDropDownField?: boolean;
-  isDateField?: boolean;
-  isTextarea?: boolean;
-  isProtect?: boolean;
-  isMandatory?: boolean;
-  isNumber?: boolean;
-  /** The column takes part in item change. */
-  isItemChanged?: boolean;
-  /** "[subForm]" marks a column that a sub-form fills. The user cannot edit it. */
-  format?: string;
-  precision?: number;
-  limit?: number;
-  /** Display text to id, of a drop-down cell. */
-  options?: ReadonlyMap<string, string>;
-}
-
-/** The table that owns the cells. */
-export interface CellOwner {
-  objName: string;
-  formNo: string | number;
-  modelOf(cell: HTMLElement): CellModel | undefined;
-  /** Returns the error message for a mandatory cell that is left empty. */
-  missingMessage(model: CellModel): string;
-  itemChange(model: CellModel, cell: HTMLElement): Promise<void>;
-  /** Enter moves to the next cell, as Tab does. Otherwise it ends the editing. */
-  enterLeadsOn?: boolean;
-  /** Creates the table's own input for a cell, a look-up for instance. Undefined means the usual one. */
-  createInput?(model: CellModel, host: FieldHost): InputField | undefined;
-}
-
-const isEditable = (model: CellModel | undefined) =>
-  model !== undefined && !model.isProtect && !equalsIgnoreCase(model.format, '[subForm]');
-
-function createInput(model: CellModel, host: FieldHost): InputField {
-  const settings = { fieldId: `cell.${model.colName}`, host };
-  const { precision, limit: maxLength, options } = model;
-  if (model.isDropDownField) return new ListField({ ...settings, options });
-  if (model.isDateField) return new VeltoDateBox(settings);
-  if (model.isNumber) return new NumberField({ ...settings, precision, maxLength });
-  return new VeltoTextBox({ ...settings, maxLength, multiline: model.isTextarea });
-}
-
-/** Returns the error message for a cell's value, or the empty text if the value is valid. */
-function faultOf({ data, isMandatory, isNumber }: CellModel, missingMessage: string): string {
-  const text = data.trim();
-  if (isMandatory && !text) return `*${missingMessage}`;
-  const isNumeric = text !== '' && Number.isFinite(Number(text));
-  return isNumber && !isNumeric ? '*Please Enter Numeric Value!' : '';
-}
+import { loadScopeDataList } from './lists.ts';
 
 /** Returns the nearest cell for which `fits` is true, in reading order or in the column. */
 function findCell(from: Element, step: 'next' | 'previous', inColumn: boolean, fits: (cell: HTMLElement) => boolean) {
@@ -84,8 +25,7 @@ const isCell = (target: EventTarget | null): target is HTMLElement =>
  * from cell to cell, Enter into one and out again.
  */
 export class VeltoCustomCell {
-  private edit: { cell: HTMLElement; model: CellModel; input: InputField } | undefined;
-  private committing: Promise<boolean> | undefined;
+  private edit: CellEdit | undefined;
   /** The cell that had the focus last. */
   private lastCell: HTMLElement | undefined;
 
@@ -129,76 +69,20 @@ export class VeltoCustomCell {
   /** Opens the input of a cell. False when the cell cannot be edited, or when the cell before has a wrong value. */
   async startEdit(cell: HTMLElement): Promise<boolean> {
     const model = this.owner.modelOf(cell);
-    if (!isEditable(model) || !(await this.commitOnce())) return false;
-    const edited = model!;
-    const host: FieldHost = {
-      getValue: () => edited.data,
-      setValue: (_, value) => void (edited.data = value),
-      itemChange: async () => {},
-    };
-    edited.originalText = edited.data;
-    edited.isEditing = true;
-    const input = this.owner.createInput?.(edited, host) ?? createInput(edited, host);
-    input.control.setAttribute('aria-label', edited.colName);
-    this.edit = { cell, model: edited, input };
-    // The text stays under the input, so that no row or column changes its size: a page that moves loses clicks.
-    cell.append(input.element);
-    input.control.focus();
-    (input.control as Partial<HTMLInputElement>).select?.();
+    if (!isEditable(model) || !(await this.commit())) return false;
+    this.edit = new CellEdit(cell, model, this.owner, () => (this.edit = undefined));
+    this.edit.showInput();
     return true;
   }
 
   /** Shows the value of a cell that is not being edited. */
-  render(cell: HTMLElement, { data, isDateField, options }: CellModel): void {
-    const text = options && [...options].find(([, id]) => equalsIgnoreCase(id, data))?.[0];
-    cell.textContent = text ?? (isDateField ? shownDay(data) : data);
+  render(cell: HTMLElement, model: CellModel): void {
+    renderCell(cell, model);
   }
 
-  /**
-   * Commits the edited cell. Its input stays open if the value is wrong, and until the item change is answered. False
-   * if the value is wrong.
-   */
-  private commitOnce(): Promise<boolean> {
-    this.committing ??= this.commit().finally(() => (this.committing = undefined));
-    return this.committing;
-  }
-
+  /** Commits the edited cell, if there is one. False if its value is wrong. */
   private async commit(): Promise<boolean> {
-    if (!this.edit) return true;
-    const { cell, model, input } = this.edit;
-    input.commit();
-    const fault = input.error ? `*${input.error}` : faultOf(model, this.owner.missingMessage(model));
-    this.showFault(fault);
-    if (fault) return false;
-    const isSame = equalsIgnoreCase(model.data.trim(), model.originalText.trim());
-    if ((model.isPophelp || model.isItemChanged) && !isSame) {
-      input.readOnly = true;
-      await this.owner.itemChange(model, cell).finally(() => this.endEdit());
-    } else this.endEdit();
-    return true;
-  }
-
-  private endEdit(): void {
-    const { cell, model, input } = this.edit!;
-    this.edit = undefined;
-    model.isEditing = false;
-    input.dispose();
-    this.render(cell, model);
-  }
-
-  private revert(): void {
-    const { model, input } = this.edit!;
-    model.data = model.originalText;
-    const fault = faultOf(model, this.owner.missingMessage(model));
-    if (fault) input.refresh();
-    else this.endEdit();
-    this.showFault('');
-  }
-
-  private showFault(fault: string): void {
-    const { objName, formNo } = this.owner;
-    const line = document.getElementById(`veltoDataTable-errorMsg-${objName}-${formNo}`);
-    if (line) line.textContent = fault;
+    return this.edit?.commit() ?? true;
   }
 
   private onFocusOut(next: Element | null): void {
@@ -206,13 +90,13 @@ export class VeltoCustomCell {
     if (!this.edit || this.edit.cell.contains(next)) return;
     // A list that the cell has opened is still part of the editing.
     const popup = next?.closest('dialog');
-    if (!popup || popup.contains(this.table)) void this.commitOnce();
+    if (!popup || popup.contains(this.table)) void this.commit();
   }
 
   private onKey(event: KeyboardEvent): void {
     // The input has handled the key.
     if (event.defaultPrevented) return;
-    if (this.committing) return event.preventDefault();
+    if (this.edit?.isCommitting) return event.preventDefault();
     const isHandled = this.edit
       ? this.onEditKey(event, this.edit)
       : isCell(event.target) && this.onCellKey(event, event.target);
@@ -238,16 +122,14 @@ export class VeltoCustomCell {
     return true;
   }
 
-  private onEditKey(
-    { ctrlKey, key, shiftKey }: KeyboardEvent,
-    { cell, model }: { cell: HTMLElement; model: CellModel },
-  ): boolean {
+  private onEditKey({ ctrlKey, key, shiftKey }: KeyboardEvent, edit: CellEdit): boolean {
+    const { cell, model } = edit;
     const leadsOn = key === 'Tab' || (key === 'Enter' && !ctrlKey && this.owner.enterLeadsOn);
     if (key === 'Escape') {
-      this.revert();
+      edit.revert();
       if (!this.edit) this.goTo(cell);
     } else if (key === 'Enter' && !shiftKey && !leadsOn)
-      void this.commitOnce().then((isCommitted) => isCommitted && this.goTo(cell));
+      void this.commit().then((isCommitted) => isCommitted && this.goTo(cell));
     else if (leadsOn || (/^Arrow(Up|Down)$/.test(key) && !model.isDropDownField)) {
       const back = key === 'ArrowUp' || (leadsOn && shiftKey);
       const next = findCell(cell, back ? 'previous' : 'next', !leadsOn, (other) =>
@@ -256,7 +138,7 @@ export class VeltoCustomCell {
       // Behind the last cell Tab leaves the table.
       if (!next && key === 'Tab') return false;
       if (next) void this.startEdit(next);
-      else if (leadsOn) void this.commitOnce().then((isCommitted) => isCommitted && this.goTo(cell));
+      else if (leadsOn) void this.commit().then((isCommitted) => isCommitted && this.goTo(cell));
     } else return false;
     return true;
   }

@@ -1,4 +1,5 @@
 export * from './answer-options.ts';
+export type { CellModel, CellOwner } from './cell-edit.ts';
 export * from './custom-widget-panel.ts';
 export * from './dates.ts';
 export * from './device-picker.ts';

@@ -23,7 +23,7 @@ export class InputListWidget extends VeltoTextBox<InputListSettings> {
   /** Leaving the field does not add a text that was typed but not picked. */
   override handleEvent(event: Event): void {
     if (event.type !== 'change' || !event.isTrusted) super.handleEvent(event);
-    else if (this.control.value.trim()) this.error = 'Choose from the list, or press Enter to add this text';
+    else if (this.control.value.trim()) this.shownFault = 'Choose from the list, or press Enter to add this text';
   }
 
   private createSuggestBox(): void {

@@ -60,7 +60,7 @@ describe('every field', () => {
 
   test('says what is wrong where it is read out, until the user changes the field', async () => {
     const field = show(new VeltoTextBox(settings()));
-    field.error = 'This is too much';
+    field.shownFault = 'This is too much';
     const descriptions = () =>
       (field.control.getAttribute('aria-describedby') ?? '')
         .split(' ')
@@ -69,7 +69,7 @@ describe('every field', () => {
     expect(descriptions()).toEqual(['This is too much']);
     await userEvent.type(field.control, '1');
     expect(field.control.ariaInvalid).toBe('false');
-    expect(field.error).toBe('');
+    expect(field.shownFault).toBe('');
   });
 
   test('keeps texts of several values apart, each once', async () => {
@@ -140,7 +140,11 @@ describe('numbers', () => {
   ])('pasted as %s into a field with %i decimals are refused', (text, precision, error) => {
     const field = show(new NumberField({ ...settings(), precision, maxLength: 4 }));
     field.enter(text);
-    expect([field.error, field.control.value, host.get(fieldId)]).toEqual([expect.stringContaining(error), text, '']);
+    expect([field.shownFault, field.control.value, host.get(fieldId)]).toEqual([
+      expect.stringContaining(error),
+      text,
+      '',
+    ]);
     expect(host.itemChange).not.toHaveBeenCalled();
   });
 });
@@ -192,7 +196,7 @@ describe('dates and times', () => {
     const field = show(new VeltoDateBox(settings()));
     await userEvent.fill(field.control, typed);
     await userEvent.tab();
-    expect([field.control.value, host.getValue(fieldId), field.error]).toEqual([shown, stored, error]);
+    expect([field.control.value, host.getValue(fieldId), field.shownFault]).toEqual([shown, stored, error]);
     field.refresh();
     expect(field.control.value).toBe(shown);
   });
@@ -201,7 +205,7 @@ describe('dates and times', () => {
     const field = show(new VeltoDateBox({ ...settings(), format: 'dd/MM/yy HH:mm:ss' }));
     await userEvent.fill(field.control, '5/6/26 14:30');
     await userEvent.tab();
-    expect([host.getValue(fieldId), field.error]).toEqual(['05/06/26 14:30:00', '']);
+    expect([host.getValue(fieldId), field.shownFault]).toEqual(['05/06/26 14:30:00', '']);
   });
 
   test('the second date of a range is not before the first', async () => {
@@ -211,9 +215,9 @@ describe('dates and times', () => {
     await userEvent.fill(to.control, '01/06/26');
     await userEvent.fill(from.control, '05/06/26');
     await userEvent.tab();
-    expect(to.error).toBe('Choose 05/06/26 or later');
+    expect(to.shownFault).toBe('Choose 05/06/26 or later');
     to.enter('05/06/26');
-    expect([...host.values(), to.error]).toEqual(['05/06/26', '05/06/26', '']);
+    expect([...host.values(), to.shownFault]).toEqual(['05/06/26', '05/06/26', '']);
   });
 
   test.each([
@@ -233,7 +237,7 @@ describe('dates and times', () => {
     const field = show(new VeltoTimeBox(settings()));
     await userEvent.fill(field.control, typed);
     await userEvent.tab();
-    expect([host.get(fieldId), field.error]).toEqual([stored, error]);
+    expect([host.get(fieldId), field.shownFault]).toEqual([stored, error]);
   });
 });
 
@@ -288,7 +292,7 @@ describe('lists', () => {
     await userEvent.tab();
     expect([...field.element.querySelectorAll('li p')].map((token) => token.textContent)).toEqual(['G - Green, dark']);
     expect(host.get(fieldId)).toBe('Green, dark - G');
-    expect(field.error).not.toBe('');
+    expect(field.shownFault).not.toBe('');
   });
 });
 

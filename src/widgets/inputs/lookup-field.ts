@@ -213,7 +213,7 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
   private showFault(typed: string, fault: string): false {
     this.lookedUp = { text: typed, fault };
     this.isUnanswered = fault === unreachedListText(typed);
-    this.error = fault;
+    this.shownFault = fault;
     this.settings.host.setFault?.(this.fieldId, fault);
     return false;
   }

@@ -13,19 +13,24 @@ import {
 import { VirtualList } from './virtual-list.ts';
 
 /**
- * Whether a record with the value `match` is among the values of a field, `source`, which commas separate. `feedValue`
- * holds all texts of the record, "C1-Albion" for instance. If the first column goes into the field, a single value must
- * be the text before the dash, otherwise any part.
+ * Whether a field holds the record. It may hold several values with commas between them. A single one must be the
+ * record's first text if `defaultCol` is 1, else any of its texts. `recordTexts` has them all: "C1-Albion".
  */
-export function matchWithCSV(source: string | null, match: string, feedValue: string, defaultCol = 1): boolean {
-  if (!source || source === 'undefined') return false;
-  const recordValue = match.trim();
-  if (source.includes(',')) return source.split(',').some((part) => checkNull(part) === recordValue);
-  const value = source.trim();
-  if (value !== recordValue) return false;
-  if (!feedValue.includes('-') || value.includes('-')) return true;
-  const parts = feedValue.split('-').map((part) => part.trim());
-  return defaultCol <= 1 ? parts[0] === value : parts.includes(value);
+export function matchWithCSV(
+  fieldValue: string | null,
+  recordValue: string,
+  recordTexts: string,
+  defaultCol = 1,
+): boolean {
+  if (!fieldValue || fieldValue === 'undefined') return false;
+  const soughtValue = recordValue.trim();
+  if (fieldValue.includes(',')) return fieldValue.split(',').some((part) => checkNull(part) === soughtValue);
+  const value = fieldValue.trim();
+  if (value !== soughtValue) return false;
+  // A value with a dash would not be found among the texts.
+  if (!recordTexts.includes('-') || value.includes('-')) return true;
+  const texts = recordTexts.split('-').map((text) => text.trim());
+  return defaultCol <= 1 ? texts[0] === value : texts.includes(value);
 }
 
 export interface LookupListSettings {
@@ -79,9 +84,9 @@ export class LookupList extends Widget {
     super(h('div', { class: settings.table ? 'lookupList lookupTable' : 'lookupList' }));
     this.columns = settings.columns ?? (settings.table ? Object.keys(answer.rows[0] ?? {}) : shownColumnsOf(answer));
     this.setRows(answer.rows);
-    const { element: rows } = this.list;
+    const { element: listElement } = this.list;
     const ariaMultiSelectable = String(answer.multiple);
-    Object.assign(rows, {
+    Object.assign(listElement, {
       id: this.id,
       role: 'listbox',
       tabIndex: 0,
@@ -91,11 +96,11 @@ export class LookupList extends Widget {
     this.element.append(h('div', { class: 'lookupSearch' }, this.box));
     if (answer.multiple) this.element.append(h('label', { class: 'popHelpLabel' }, this.selectAllBox, 'Select All'));
     if (settings.table) this.element.append(this.drawTitles());
-    this.element.append(this.note, rows);
+    this.element.append(this.note, listElement);
     for (const row of answer.rows) if (this.isInField(row)) this.selected.add(row);
     this.box.addEventListener('input', () => this.search());
     this.box.addEventListener('keydown', (event) => this.onSearchKey(event));
-    rows.addEventListener('keydown', (event) => this.onKey(event));
+    listElement.addEventListener('keydown', (event) => this.onKey(event));
     this.selectAllBox.addEventListener('change', () => this.selectAll(this.selectAllBox.checked));
   }
 
@@ -107,7 +112,7 @@ export class LookupList extends Widget {
     if (!bringsKeyboard()) this.box.focus();
   }
 
-  /** Draws the rows again after a change of the list's size. */
+  /** Draws the rows again after the popup was enlarged or made smaller. */
   redraw(): void {
     this.list.redraw();
   }
@@ -184,7 +189,7 @@ export class LookupList extends Widget {
     if (!this.answer.multiple) this.settings.onChosen();
   }
 
-  /** In a single selection the new record replaces the old one; in a multiple one a tap toggles. */
+  /** Selects a record: in a single selection it replaces the earlier one; in a multiple one a second tap removes it. */
   onCheckBoxSelected(row: PophelpRow): void {
     const { multiple } = this.answer;
     if (!multiple) this.selected.clear();

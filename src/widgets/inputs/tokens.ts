@@ -14,7 +14,7 @@ interface TokenSettings {
 
 /** Shows the values of a field that holds several, each with a button that removes it. */
 export class Tokens {
-  /** The texts by their position, including blank ones. */
+  /** The texts by their position. Blank ones stay, so that the rest of the value is stored as it came. */
   private texts: string[] = [];
   private readonly list: HTMLUListElement;
 

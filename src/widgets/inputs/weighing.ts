@@ -14,18 +14,19 @@ const decimals = 6;
 export class WeighingScale extends Widget {
   /** The last reading: names and values, the weight first. */
   data: ReadonlyMap<string, string> = new Map();
-  private readonly weight = h('input', { class: 'scanboxinput', inputmode: 'decimal', autocomplete: 'off' });
+  private readonly weightBox = h('input', { class: 'scanboxinput', inputmode: 'decimal', autocomplete: 'off' });
   private typedWeight = '';
   /** Ends the pause between two readings. */
   private endPause = () => {};
-  private reading = new AbortController();
-  private readonly stop = h('button', { type: 'button', class: 'chip', onclick: () => this.clear() }, 'Stop');
+  /** Stops the running reading. */
+  private stopper = new AbortController();
+  private readonly stopButton = h('button', { type: 'button', class: 'chip', onclick: () => this.clear() }, 'Stop');
 
   constructor() {
     super(h('div', { class: 'scanWeighing' }));
-    this.onDispose(() => this.reading.abort());
-    this.weight.addEventListener('change', () => this.readTypedWeight());
-    this.weight.addEventListener('keydown', (event) => {
+    this.onDispose(() => this.stopper.abort());
+    this.weightBox.addEventListener('change', () => this.readTypedWeight());
+    this.weightBox.addEventListener('keydown', (event) => {
       if (event.key !== 'Enter') return;
       event.preventDefault();
       this.readTypedWeight();
@@ -33,40 +34,40 @@ export class WeighingScale extends Widget {
   }
 
   private readTypedWeight(): void {
-    this.typedWeight = cleanNumber(this.weight.value, decimals);
+    this.typedWeight = cleanNumber(this.weightBox.value, decimals);
     if (this.typedWeight) this.endPause();
   }
 
   clear(): void {
-    this.reading.abort();
+    this.stopper.abort();
     this.endPause();
     this.typedWeight = '';
     this.data = new Map();
-    this.weight.value = '';
+    this.weightBox.value = '';
     this.element.replaceChildren();
   }
 
   /**
-   * Reads the weight from a machine. True if there is a weight, or if `machineCode` is empty and none is needed. The
-   * user can stop a reading, which is no failure.
+   * Reads the weight from a machine. True if there is a weight, or if `machineCode` is empty and none is needed. False
+   * without a message when the user stops the reading.
    */
   async readFromMachine(machineCode: string, showFailure = tellFailure): Promise<boolean> {
     this.clear();
-    const { signal } = (this.reading = new AbortController());
+    const { signal } = (this.stopper = new AbortController());
     const code = checkNull(machineCode);
     if (!code) return true;
     try {
       const parameters = { ACTION: 'GET_WEIGH_METADATA', mc_code: code };
       const metadata = await askSuite({ servlet: 'RIAWizardHandlerServlet', parameters, quiet: true, signal });
       const settings = readWeighingSettings(metadata);
-      this.element.replaceChildren(h('label', {}, settings.label, ' ', this.weight), this.stop);
+      this.element.replaceChildren(h('label', {}, settings.label, ' ', this.weightBox), this.stopButton);
       const problem = await this.fetchWeighingData(settings, code, signal);
-      this.stop.remove();
+      this.stopButton.remove();
       if (problem) showFailure(new Error(problem));
       return !problem;
     } catch (error) {
       if (signal.aborted) return false;
-      this.stop.remove();
+      this.stopButton.remove();
       showFailure(error, 'readFromMachine RequestException : ');
       return false;
     }
@@ -77,28 +78,29 @@ export class WeighingScale extends Widget {
     const { dataUrl, separator } = settings;
     const address = suiteAddress(dataUrl, { MC_CODE: code, RESPONSE_SEP: separator });
     const headers = { 'Content-Type': 'application/x-www-form-urlencoded' };
-    this.weight.disabled = true;
+    this.weightBox.disabled = true;
     for (;;) {
       // The machine is no part of the suite, so the request has no session cookie.
       const answer = await fetch(address, { method: 'POST', credentials: 'omit', headers, signal });
       const text = (await answer.text()).trim();
       if (answer.status !== 200) return 'Server is down!';
+      // The line to the machine reports an error.
       if (text.includes('TELNET_MESSAGE')) return text.replaceAll('_', '');
       if (text) {
-        this.weight.disabled = true;
+        this.weightBox.disabled = true;
         this.data = readWeighingData(text, separator);
-        this.weight.value = [...this.data.values()][0] ?? '';
+        this.weightBox.value = [...this.data.values()][0] ?? '';
         return '';
       }
-      this.weight.placeholder = 'Weighing in Progress...';
-      this.weight.disabled = false;
+      this.weightBox.placeholder = 'Weighing in Progress...';
+      this.weightBox.disabled = false;
       await new Promise<void>((resolve) => {
         this.endPause = resolve;
         setTimeout(resolve, pauseBetweenReadings);
       });
       signal.throwIfAborted();
       if (!this.typedWeight) continue;
-      this.weight.disabled = true;
+      this.weightBox.disabled = true;
       this.data = readWeighingData(this.typedWeight, '');
       return '';
     }

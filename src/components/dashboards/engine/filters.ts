@@ -4,7 +4,7 @@ import type { ComponentDashboard, DashboardRow, FilterDefinition } from '../../.
 import { getDefaultDate, isDateExpression } from './default-dates.ts';
 import { columnIn, textIn } from './rows.ts';
 
-/** What a filter holds. Types 4, 5 and 6 are a date, a month and a year; metadata write them as texts or numbers. */
+/** The value of a filter. Types 4, 5 and 6 are a date, a month and a year; metadata write them as texts or numbers. */
 export const kindOf = ({ type }: FilterDefinition): 'date' | 'month' | 'year' | 'value' =>
   (({ 4: 'date', 5: 'month', 6: 'year' }) as const)[String(type)] ?? 'value';
 

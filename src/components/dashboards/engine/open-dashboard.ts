@@ -28,7 +28,7 @@ export class OpenDashboard {
   });
   /** Functions that each close a tile which was opened over another one. Back runs the one that was added last. */
   readonly backActions = new Set<() => void>();
-  /** What tiles keep while the dashboard is open, such as reports with the user's changes. */
+  /** States that tiles keep while the dashboard is open, such as reports with the user's changes. */
   readonly tileStates = new Map<string, unknown>();
 
   constructor(

@@ -1,6 +1,6 @@
 import { OverlayModule } from '@angular/cdk/overlay';
 import { ChangeDetectionStrategy, Component, computed, input, output, signal } from '@angular/core';
-import { mdiFilterVariant, mdiRefresh, mdiViewDashboardOutline } from '@mdi/js';
+import { mdiFilterOutline, mdiRefresh, mdiViewDashboardOutline } from '@mdi/js';
 import type { DashboardLink } from '../../../contract/index.ts';
 import { IconComponent } from '../../core/icon.ts';
 import { MessageComponent } from '../../core/message.ts';
@@ -116,7 +116,7 @@ export class DashboardHeaderComponent {
   readonly performLinkAction = output<DashboardLink>();
 
   protected readonly icons = {
-    filter: mdiFilterVariant,
+    filter: mdiFilterOutline,
     view: mdiViewDashboardOutline,
     refresh: mdiRefresh,
   };

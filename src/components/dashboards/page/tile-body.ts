@@ -139,7 +139,7 @@ export class TileBodyComponent {
 
   /** Number of the latest load. The answers of earlier ones are ignored. */
   private lastLoad = 0;
-  /** What the data on screen were loaded for. */
+  /** The request that the data on screen answer. */
   private loadedRequest: { tile: TileDefinition; filters: string; refreshedAt: number } | null = null;
 
   /** Loads the data of the tile, unless it has them. `isByTile` is true for a reload that the tile has asked for. */

@@ -134,7 +134,7 @@ export class DashboardCompositeComponent {
     this.taskReferences.set(key, reference);
     this.savingTasks.add(key);
     // The user may go on working while the task is saved. The result is shown in any case.
-    const end = busyStack.begin('Saving the task', { title: 'Work on meanwhile', leave: () => end() });
+    const end = busyStack.begin('Saving the task', { title: 'Keep working', leave: () => end() });
     try {
       await this.tasks.saveUserTask(task, reference);
       this.taskReferences.delete(key);

@@ -17,7 +17,7 @@ export function checkData(text: unknown): string {
   return !trimmed || trimmed.toLowerCase() === 'null' ? 'NA' : trimmed;
 }
 
-/** Returns the time of day without seconds: "04/01/2027 08:05:30" becomes "08:05". "NA" if there is none. */
+/** Returns the time of day without seconds: "31/01/2027 08:05:30" becomes "08:05". "NA" if there is none. */
 export function checkTime(time: unknown): string {
   const [, clock = '', half = ''] = /(\d{1,2}:\d{2})(?::\d{2})?(\s*[AP]M)?/i.exec(String(time ?? '')) ?? [];
   return clock ? clock + half : 'NA';

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { bookingsOf } from '../../../../server/conversations/appointments.ts';
 import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
-import { exportToWindow } from '../../../base/index.ts';
+import { exportToWindow, VeltoGlobal } from '../../../base/index.ts';
 import type { VisitHours } from '../../../contract/index.ts';
 import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
 import { ConfigMap } from '../../core/plugin-config.ts';
@@ -96,6 +96,20 @@ test('an appointment for a child that was just added is booked once', async () =
   expect(bookingsOf(suite.company)).toEqual([
     expect.objectContaining({ SC_CODE: 'D102', FROM_TIME: '8:30 AM', LOCALITY_CODE: 'L2', PATIENT_REF_NO: '2' }),
   ]);
+});
+
+test('what a doctor has not saved yet is there again after the session has ended', async () => {
+  const open = () => show(DoctorVisitFormComponent, { pluginMetadata: new ConfigMap() });
+  const [friday, name] = [page.getByRole('checkbox', { name: 'Friday' }), page.getByRole('textbox', { name: 'Name' })];
+  await open();
+  await friday.click();
+  await name.fill('Dr Maya');
+  const works = () => Promise.all(['doctor-visits', 'doctor-contact'].map((one) => pageFunctions.findWork(one)));
+  await expect.poll(works).toMatchObject([{ visitDays: [6] }, { values: { SC_NAME: 'Dr Maya' } }]);
+  VeltoGlobal.getInstance().setSignedIn(false);
+  await open();
+  await expect.element(friday).toBeChecked();
+  await expect.element(name).toHaveValue('Dr Maya');
 });
 
 test('what a doctor has entered is there again, and patients find him', async () => {

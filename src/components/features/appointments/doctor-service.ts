@@ -38,7 +38,7 @@ export class DoctorService {
       askForJson<AppointmentAnswer | null>({ servlet, json, reference, signal }),
     );
     if (answer?.result !== 'success')
-      throw new Error(alertMessage(answer) || 'The server has not taken this. Please try again.');
+      throw new Error(alertMessage(answer) || 'The server has not accepted this. Please try again.');
     return answer;
   }
 }

@@ -9,9 +9,9 @@ import {
   signal,
   viewChild,
 } from '@angular/core';
-import { getRandomNumber } from '../../../base/index.ts';
 import { familyDocuments, type FamilyForm, type FamilyMember } from '../../../contract/index.ts';
 import { Attempt } from '../../core/attempt.ts';
+import { FormWork } from '../../core/kept-work.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { page } from '../../core/page.ts';
 import { unreadable } from '../../core/server.ts';
@@ -54,6 +54,7 @@ const optionsOf = (...keys: string[]) => keys.map((key) => ({ key }));
       buttonLabel="Add"
       [fields]="getFields"
       [errorFlag]="errorFlag()"
+      [work]="work"
       (onSubmit)="onSubmit($any($event))"
     />
     <qv-message [loading]="saving.isRunning()" [failure]="saving.failure()" />
@@ -86,8 +87,7 @@ export class PatientFamilyComponent {
   private readonly service = inject(DoctorService);
   /** The documents are stored under this id, because the member gets his number only when he is saved. */
   private readonly refId = makeUniqueId(10);
-  /** Reference of the save. With it, a repeated save counts once. */
-  private readonly reference = String(getRandomNumber());
+  protected readonly work = new FormWork('patient-family');
 
   constructor() {
     afterNextRender(() => {
@@ -101,7 +101,10 @@ export class PatientFamilyComponent {
   protected async onSubmit(entered: Omit<FamilyForm, 'REF_ID'>): Promise<void> {
     this.errorFlag.set(true);
     await this.saving.run(async () => {
-      const { PATIENT_REF_NO } = await this.service.addFamilyMember({ ...entered, REF_ID: this.refId }, this.reference);
+      const { PATIENT_REF_NO } = await this.service.addFamilyMember(
+        { ...entered, REF_ID: this.refId },
+        this.work.reference,
+      );
       if (!PATIENT_REF_NO) throw unreadable();
       this.patientStatus.emit({ PATIENT_REF_NO, REL_NAME: `${entered.RELATION}: ${entered.NAME}` });
     });

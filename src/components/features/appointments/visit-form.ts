@@ -2,6 +2,8 @@ import {
   ChangeDetectionStrategy,
   Component,
   computed,
+  DestroyRef,
+  effect,
   inject,
   input,
   output,
@@ -13,6 +15,7 @@ import {
   createPlace,
   writeCoordinates,
   type DoctorContact,
+  type DoctorVisits,
   type Locality,
   type Place,
   type PlaceTimeEntity,
@@ -21,6 +24,7 @@ import {
 } from '../../../contract/index.ts';
 import { FormsModule } from '@angular/forms';
 import { Attempt } from '../../core/attempt.ts';
+import { FormWork, KeptWork } from '../../core/kept-work.ts';
 import { MessageComponent } from '../../core/message.ts';
 import type { PluginComponent } from '../../core/plugin-host.ts';
 import { AlertDialogService } from '../../kit/alert-dialog.ts';
@@ -98,6 +102,19 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
     return lat || lng ? { lat, lng } : null;
   });
 
+  /** The visiting hours as they are entered. */
+  private readonly visits = computed((): DoctorVisits => ({
+    visitDays: this.visitDays(),
+    state: this.stateValue(),
+    city: this.cityValue(),
+    localityCode: this.localityCode(),
+    visitPlace: this.visitPlace(),
+    visitPlaceAddress: this.currentVisitLocation(),
+    fromTime: this.fromTime(),
+    toTime: this.toTime(),
+    pte: this.pte(),
+  }));
+
   protected readonly loading = new Attempt();
   protected readonly saving = new Attempt();
   protected readonly isChanged = signal(false);
@@ -108,9 +125,18 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
   protected readonly errorFlag = signal(false);
   protected readonly contactFailure = signal('');
   protected isContactChanged = false;
+  protected readonly contactWork = new FormWork('doctor-contact');
+  private readonly visitWork = new KeptWork<DoctorVisits>('doctor-visits');
 
   private readonly service = inject(DoctorFormService);
   private readonly dialogs = inject(AlertDialogService);
+
+  constructor() {
+    effect(() => {
+      if (this.isChanged()) this.visitWork.keep(this.visits());
+    });
+    inject(DestroyRef).onDestroy(() => this.visitWork.end());
+  }
 
   ngOnInit(): void {
     void this.initializeField();
@@ -127,18 +153,23 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
       ]);
       this.localities.set(localities);
       this.showContact(contact);
-      if (visits) {
-        this.visitDays.set(visits.visitDays);
-        this.stateValue.set(visits.state);
-        this.cityValue.set(visits.city);
-        this.fromTime.set(to24Hours(visits.fromTime));
-        this.toTime.set(to24Hours(visits.toTime));
-        this.localityCode.set(visits.localityCode);
-        this.visitPlace.set(visits.visitPlace);
-        this.currentVisitLocation.set(visits.visitPlaceAddress);
-        this.pte.set({ ...createPlace(), ...visits.pte });
-      }
+      const unsavedVisits = await this.visitWork.find();
+      const shownVisits = unsavedVisits ?? visits;
+      if (shownVisits) this.showVisits(shownVisits);
+      this.isChanged.set(unsavedVisits !== null);
     });
+  }
+
+  private showVisits(visits: DoctorVisits): void {
+    this.visitDays.set(visits.visitDays);
+    this.stateValue.set(visits.state);
+    this.cityValue.set(visits.city);
+    this.fromTime.set(to24Hours(visits.fromTime));
+    this.toTime.set(to24Hours(visits.toTime));
+    this.localityCode.set(visits.localityCode);
+    this.visitPlace.set(visits.visitPlace);
+    this.currentVisitLocation.set(visits.visitPlaceAddress);
+    this.pte.set({ ...createPlace(), ...visits.pte });
   }
 
   /** Loads the states with their cities, and chooses the server's defaults. Later entries of the answer win. */
@@ -211,21 +242,13 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
   protected async save(): Promise<void> {
     const fault = this.findFault();
     if (fault) return this.saving.failure.set(fault);
-    const [fromTime, toTime] = [this.fromTime(), this.toTime()];
-    const visits = {
-      visitDays: this.visitDays(),
-      state: this.stateValue(),
-      city: this.cityValue(),
-      localityCode: this.localityCode(),
-      visitPlace: this.visitPlace(),
-      visitPlaceAddress: this.currentVisitLocation(),
-      fromTime,
-      toTime,
-      pte: { ...this.pte(), fromTime: todayAt(fromTime), toTime: todayAt(toTime) },
-    };
+    const entered = this.visits();
+    const { fromTime, toTime } = entered;
+    const visits = { ...entered, pte: { ...entered.pte, fromTime: todayAt(fromTime), toTime: todayAt(toTime) } };
     await this.saving.run(async () => {
       const message = await this.service.saveDoctorDetails({ visits });
       this.isChanged.set(false);
+      void this.visitWork.drop();
       this.dialogs.alert('Visiting Hours', message || 'Your visiting hours are saved.');
     });
   }
@@ -246,6 +269,7 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
       this.showContact(contact);
       this.errorFlag.set(false);
       this.isContactChanged = false;
+      void this.contactWork.drop();
       this.dialogs.alert('Your Details', message || 'Your details are saved.');
     } catch (error) {
       this.contactFailure.set(messageOf(error));

@@ -69,7 +69,7 @@ test('a visit is entered once, though its answer got lost and it was changed sin
   const customer = page.getByRole('textbox', { name: 'customer' });
   await customer.fill('a');
   await page.getByRole('button', { name: 'Send' }).click();
-  await expect.element(page.getByText('Several suit "a". Please choose one.')).toBeVisible();
+  await expect.element(page.getByText('Several match "a". Please choose one.')).toBeVisible();
   // A name that only one customer has needs no choice.
   await customer.fill('albion');
   await page.getByRole('textbox', { name: 'purpose' }).fill('pay');

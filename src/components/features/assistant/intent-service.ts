@@ -128,8 +128,8 @@ export class VXQIntentService {
       instance.enterValue(field, only);
       return '';
     }
-    if (only) return `Several suit "${typed}". Please choose one.`;
-    return isDay ? `"${typed}" is no day.` : `Nothing suits "${typed}". Please choose another ${name}.`;
+    if (only) return `Several match "${typed}". Please choose one.`;
+    return isDay ? `"${typed}" is not a day.` : `Nothing matches "${typed}". Please choose another ${name}.`;
   }
 
   /** Carries out the intent of the form. Returns the first field with a missing or unclear value, otherwise null. */

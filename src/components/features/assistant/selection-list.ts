@@ -40,6 +40,10 @@ type Selection = IntentDefinition | ValueEntry;
     .vxq-value {
       border-bottom: 1px solid var(--line);
     }
+    /* Room for the button that appears below the list. */
+    details {
+      scroll-margin-bottom: 72px;
+    }
     summary,
     .vxq-value {
       min-height: 48px;
@@ -65,12 +69,10 @@ type Selection = IntentDefinition | ValueEntry;
       background: var(--mat-sys-primary-container);
     }
     .vxq-cancel {
-      position: sticky;
-      bottom: var(--space-2);
       display: flex;
       align-items: center;
+      justify-self: end;
       gap: var(--space-2);
-      margin: var(--space-3) 0 0 auto;
     }
   `,
   template: `
@@ -96,21 +98,23 @@ type Selection = IntentDefinition | ValueEntry;
           <qv-message
             [loading]="isLoading()"
             [failure]="fault()"
-            [empty]="shownValues().length ? '' : 'Nothing suits this.'"
+            [empty]="shownValues().length ? '' : 'Nothing matches.'"
             (retry)="load(listed)"
           />
         } @else {
           @for (intent of pophelpData(); track intent.VXQ_INTENT_ID) {
-            <details #panel name="vxq-intents" (toggle)="toggleIntent(intent, panel.open)">
+            <details #panel name="vxq-intents" (toggle)="toggleIntent(intent, panel)">
               <summary>{{ intent.INVOC_DESCR }}</summary>
               <p>{{ sentenceOf(intent) }}</p>
             </details>
           }
         }
         @if (chosen()) {
-          <button type="button" class="qv-main-button vxq-cancel" (click)="onDone()">
-            <qv-icon [path]="tick" />Done
-          </button>
+          <div class="qv-end">
+            <button type="button" class="qv-main-button vxq-cancel" (click)="onDone()">
+              <qv-icon [path]="tick" />Done
+            </button>
+          </div>
         }
       </div>
     </ng-template>
@@ -178,9 +182,11 @@ export class SelectionListComponent implements OnInit {
   }
 
   /** Selects the intent that the user has unfolded. */
-  protected toggleIntent(intent: IntentDefinition, isOpen: boolean): void {
-    if (isOpen) this.chosen.set(intent);
-    else if (this.chosen() === intent) this.chosen.set(null);
+  protected toggleIntent(intent: IntentDefinition, panel: HTMLDetailsElement): void {
+    if (panel.open) {
+      this.chosen.set(intent);
+      panel.scrollIntoView({ block: 'nearest' });
+    } else if (this.chosen() === intent) this.chosen.set(null);
   }
   protected choose(selection: Selection): void {
     this.overlay?.close(selection);

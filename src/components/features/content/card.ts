@@ -9,7 +9,7 @@ import {
   mdiFolderZipOutline,
 } from '@mdi/js';
 import { getValidDateString, messageOf, plainAlert } from '../../../base/index.ts';
-import { documentDate, fileTypeOfContent, type ContentRecord } from '../../../contract/index.ts';
+import { documentDatePattern, fileTypeOfContent, type ContentRecord } from '../../../contract/index.ts';
 import { IconComponent } from '../../core/icon.ts';
 import { openOverlay } from '../../core/open-overlay.ts';
 import { applDateFormat } from '../../core/page.ts';
@@ -98,7 +98,7 @@ export class ContentCardComponent {
   /** Asks to open the document. The listener calls `done` when the document is shown, or could not be opened. */
   readonly onSelect = output<{ content: ContentRecord; done: () => void }>();
 
-  private readonly sandbox = inject(ContentSandbox);
+  private readonly library = inject(ContentSandbox);
   private readonly dialogs = inject(AlertDialogService);
   protected readonly moreIcon = mdiDotsVertical;
   protected readonly getSVGImage = getSVGImage;
@@ -107,7 +107,7 @@ export class ContentCardComponent {
   protected readonly note = computed(() => {
     const { docPages, createdAt } = this.content();
     const pages = docPages && (docPages === 1 ? '1 page' : `${docPages} pages`);
-    return [pages, getValidDateString(createdAt, documentDate, applDateFormat())].filter(Boolean).join(' · ');
+    return [pages, getValidDateString(createdAt, documentDatePattern, applDateFormat())].filter(Boolean).join(' · ');
   });
 
   protected hasRight(right: string): boolean {
@@ -121,22 +121,22 @@ export class ContentCardComponent {
   }
 
   protected showDetails(): void {
-    this.sandbox.select(this.content());
+    this.library.select(this.content());
     openOverlay(ContentDetailsComponent, { title: 'File details', inputs: { content: this.content() } });
   }
 
   protected deactivate(): void {
     const { docId, shDescr } = this.content();
-    this.dialogs.confirm('Deactivate', `Take "${shDescr}" out of the library?`).subscribe((answer) => {
-      if (answer === 'YES') this.sandbox.deactivate(docId).catch((error) => plainAlert(messageOf(error)));
+    this.dialogs.confirm('Deactivate', `Remove "${shDescr}" from the library?`).subscribe((answer) => {
+      if (answer === 'YES') this.library.deactivate(docId).catch((error) => plainAlert(messageOf(error)));
     });
   }
 
   protected goToAssocScreen(): void {
-    this.sandbox.associate(this.content());
+    this.library.associate(this.content());
   }
   /** Creates an order with the values that were extracted from the document. */
   protected importOrders(): void {
-    this.sandbox.associate(this.content(), true);
+    this.library.associate(this.content(), true);
   }
 }

@@ -75,9 +75,9 @@ export const openPageChooser = (
       (input)="searchText.set(box.value)"
     />
     <qv-message
-      [loading]="!sandbox.contentList$() && !sandbox.fault()"
-      [failure]="sandbox.fault()"
-      [empty]="sandbox.contentList$() && !foundContents().length ? 'No document suits this search.' : ''"
+      [loading]="!library.contentList$() && !library.fault()"
+      [failure]="library.fault()"
+      [empty]="library.contentList$() && !foundContents().length ? 'No document matches this search.' : ''"
       (retry)="load()"
     />
     @for (content of foundContents(); track content.docId) {
@@ -99,7 +99,7 @@ export const openPageChooser = (
         <button
           type="button"
           class="qv-main-button"
-          [disabled]="!sandbox.contentList$()"
+          [disabled]="!library.contentList$()"
           (click)="done([...pages().keys()])"
         >
           Done
@@ -113,11 +113,11 @@ export class ContentChooserComponent implements OnInit {
   /** True if a press on a document chooses it and closes the library. */
   readonly isSingle = input(false);
   private readonly overlay = inject(OpenOverlay);
-  protected readonly sandbox = inject(ContentSandbox);
+  protected readonly library = inject(ContentSandbox);
   protected readonly searchText = signal('');
   private readonly searchBy = new SearchByPipe();
   private readonly contents = computed(() =>
-    (this.sandbox.contentList$()?.userDocContents ?? []).filter(({ isLocked }) => !isLocked),
+    (this.library.contentList$()?.userDocContents ?? []).filter(({ isLocked }) => !isLocked),
   );
   protected readonly foundContents = computed(() =>
     this.searchText() ? this.searchBy.transform(this.contents(), this.searchText().trim()) : this.contents(),
@@ -138,7 +138,7 @@ export class ContentChooserComponent implements OnInit {
     void this.load();
   }
   protected load(): Promise<void> {
-    return this.sandbox.loadContentList('DUMMY');
+    return this.library.loadContentList('DUMMY');
   }
 
   protected readonly hasPages = hasPages;

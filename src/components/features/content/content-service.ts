@@ -6,6 +6,7 @@ export type Grouping = 'docContent' | 'association';
 
 /** A section of the library: documents under a title. */
 export interface ContentSection {
+  /** The title: a type of documents, or the name of the transactions that they belong to. */
   refSerDescr: string;
   contents: ContentRecord[];
 }
@@ -29,7 +30,7 @@ function titlesOf({ docType, REFERENCES }: ContentRecord, grouping: Grouping, se
 /** The filters and the grouping that the user has chosen for a library. */
 @Injectable()
 export class ContentService {
-  private readonly sandbox = inject(ContentSandbox);
+  private readonly library = inject(ContentSandbox);
   /** Sections by type of document, or by what the documents are associated with. */
   readonly onGroupByChange = signal<Grouping>('docContent');
   readonly isPinnedOnly = signal(false);
@@ -50,7 +51,7 @@ export class ContentService {
     const grouping = this.onGroupByChange();
     const series = this.refSeries();
     const sections = new Map<string, ContentRecord[]>();
-    for (const content of this.sandbox.contentList$()?.userDocContents ?? []) {
+    for (const content of this.library.contentList$()?.userDocContents ?? []) {
       if (this.isPinnedOnly() && content.pinned !== 'Y') continue;
       for (const title of new Set(titlesOf(content, grouping, series)))
         sections.set(title, [...(sections.get(title) ?? []), content]);

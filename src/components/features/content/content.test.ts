@@ -9,6 +9,7 @@ import { pageFunctions } from '../../../reports/component-dashboard/page-glue/in
 import { show } from '../../core/for-tests.ts';
 import { chooseContents } from './choose-contents.ts';
 import { ContentLibraryComponent } from './library.ts';
+import { ContentListComponent } from './list.ts';
 import { SearchByPipe } from './search-by.ts';
 
 let suite: TestSuite;
@@ -60,6 +61,11 @@ test.each([
   expect(new SearchByPipe().transform(all, text).map(({ docId }) => docId)).toEqual([...found]);
 });
 
+test('a section has a title without underscores', async () => {
+  await show(ContentListComponent, { refSerDescr: 'Goods_Return_Notes', contentList: [] });
+  await expect.element(page.getByRole('heading', { name: 'Goods Return Notes' })).toBeVisible();
+});
+
 test('a pin that the server refuses is taken back', async () => {
   await openTile();
   const pin = () => button('Pin The whole range').element().ariaPressed;
@@ -84,7 +90,7 @@ test('a tile shows its own links and those of the library, which name the next v
   last.at(-1)!.handler!(last.at(-1)!);
   await expect.poll(() => titles.at(-1)?.slice(-2)).toEqual(['Show All', 'Group By Document Type']);
   expect([titles[0]![0], titles[0]!.slice(-2)]).toEqual(['Own', ['Show Pinned', 'Group By Association']]);
-  await expect.element(page.getByText('No document suits this.')).toBeVisible();
+  await expect.element(page.getByText('No document matches these filters.')).toBeVisible();
 });
 
 test('pages of a document are associated with an order; a removed one stays removed', async () => {
@@ -200,7 +206,7 @@ test('an association that was not saved is there again after the session has end
   await page.getByRole('searchbox', { name: 'Search existing ones' }).fill('SO-1136');
   await button(/SO-1136/).click();
   await expect.element(button('Remove SO-1136')).toBeVisible();
-  VeltoGlobal.getInstance().events.emit('signedIn', false);
+  VeltoGlobal.getInstance().events.emit('sessionChanged', false);
   await expect.poll(() => document.querySelector('qv-association')).toBeNull();
   await openTile();
   await associate('Stand for 80 packets', /^Sales Orders 0/);

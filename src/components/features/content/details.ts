@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, signal, type OnInit } from '@angular/core';
 import { getValidDateString, messageOf } from '../../../base/index.ts';
-import { documentDate, type ContentRecord } from '../../../contract/index.ts';
+import { documentDatePattern, type ContentRecord } from '../../../contract/index.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { applDateFormat } from '../../core/page.ts';
 import { ExtractedFilesService } from './extracted-files.ts';
@@ -41,7 +41,7 @@ import { ExtractedFilesService } from './extracted-files.ts';
       }
     </dl>
     @if (content().extractedData) {
-      <h3>Read out of the document</h3>
+      <h3>Read from the document</h3>
       <qv-message [loading]="!extractedRows() && !fault()" [failure]="fault()" (retry)="load()" />
       <dl>
         @for (row of extractedRows(); track row[0]) {
@@ -65,7 +65,10 @@ export class ContentDetailsComponent implements OnInit {
       ['File', docName],
       ['Type', docType],
       ['Pages', docPages],
-      ['Added', [getValidDateString(createdAt, documentDate, applDateFormat()), createdBy].filter(Boolean).join(', ')],
+      [
+        'Added',
+        [getValidDateString(createdAt, documentDatePattern, applDateFormat()), createdBy].filter(Boolean).join(', '),
+      ],
       [
         'Belongs to',
         REFERENCES.map(({ refSer, refSerDescr }) => (refSerDescr || refSer).replaceAll('_', ' ')).join(', '),

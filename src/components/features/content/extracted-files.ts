@@ -4,11 +4,11 @@ import { ContentSandbox } from './sandbox.ts';
 
 @Injectable({ providedIn: 'root' })
 export class ExtractedFilesService {
-  private readonly sandbox = inject(ContentSandbox);
+  private readonly library = inject(ContentSandbox);
 
   /** Loads the values that were extracted from the selected document. */
   getData(): Promise<Record<string, unknown>> {
-    const id = encodeURIComponent(this.sandbox.getSelectedContent()?.docId ?? '');
+    const id = encodeURIComponent(this.library.getSelectedContent()?.docId ?? '');
     return askForJson({ servlet: `extractedFiles/${id}/${id}.json` });
   }
 }

@@ -90,7 +90,7 @@ export class ContentHeaderComponent {
   readonly references = input.required<readonly ContentReference[]>();
   readonly onSearch = output<string>();
 
-  private readonly sandbox = inject(ContentSandbox);
+  private readonly library = inject(ContentSandbox);
   private readonly service = inject(ContentService);
   private readonly box = viewChild.required<ElementRef<HTMLInputElement>>('box');
   protected readonly magnify = mdiMagnify;
@@ -113,7 +113,7 @@ export class ContentHeaderComponent {
   protected readonly default_obj_links = computed((): DashboardLink[] => [
     this.createLink('Add Document', () => void this.addDocument()),
     this.createLink('Search', () => this.box().nativeElement.focus()),
-    this.createLink('Refresh', () => this.sandbox.onContentAttached.next()),
+    this.createLink('Refresh', () => this.library.onContentAttached.next()),
     this.createLink(
       this.showPinnedContents() ? 'Show All' : 'Show Pinned',
       () => this.showPinned(),
@@ -125,7 +125,7 @@ export class ContentHeaderComponent {
   ]);
 
   constructor() {
-    effect(() => this.sandbox.onLinksCreation.next(this.default_obj_links()));
+    effect(() => this.library.onLinksCreation.next(this.default_obj_links()));
   }
 
   private createLink(LinkTitle: string, handler: () => void, Image = ''): DashboardLink {
@@ -166,7 +166,7 @@ export class ContentHeaderComponent {
   }
 
   private async addDocument(): Promise<void> {
-    const caller = { attached: () => this.sandbox.onContentAttached.next() };
+    const caller = { attached: () => this.library.onContentAttached.next() };
     await page.saveDocInContentLibrary(caller, 'attached').catch((error: unknown) => plainAlert(messageOf(error)));
   }
 }

@@ -30,7 +30,7 @@ import { ContentSearchComponent } from './search.ts';
           <content-list [refSerDescr]="section.refSerDescr" [contentList]="section.contents" />
         } @empty {
           <qv-message
-            [empty]="data.userDocContents.length ? 'No document suits this.' : 'There are no documents yet.'"
+            [empty]="data.userDocContents.length ? 'No document matches these filters.' : 'There are no documents yet.'"
           />
         }
       }
@@ -38,14 +38,15 @@ import { ContentSearchComponent } from './search.ts';
   `,
 })
 export class ContentHomeComponent {
-  private readonly sandbox = inject(ContentSandbox);
+  private readonly library = inject(ContentSandbox);
   protected readonly sections = inject(ContentService).sections;
   protected readonly searchValue = signal('');
   /** The documents. The earlier ones stay until new ones are loaded. */
   protected readonly contents = linkedSignal<ContentData | null, ContentData | null>({
-    source: this.sandbox.contentList$,
+    source: this.library.contentList$,
     computation: (data, before) => data ?? before?.value ?? null,
   });
+  /** Kinds of transactions that the documents belong to, each once. */
   protected readonly references = computed((): ContentReference[] => {
     const all = this.contents()?.userDocContents.flatMap(({ REFERENCES }) => REFERENCES) ?? [];
     return [...new Map(all.map((reference) => [reference.refSer, reference])).values()];

@@ -55,12 +55,12 @@ export interface LibraryResponse {
   template: `
     <div [class.qv-library-alone]="!response()">
       @if (!response()) {
-        @if (sandbox.isCopy()) {
-          <p class="qv-library-note">Without a network: as it was last seen.</p>
+        @if (library.isCopy()) {
+          <p class="qv-library-note">You are offline. This is what you last saw.</p>
         }
         <qv-message
-          [loading]="!sandbox.contentList$() && !sandbox.fault()"
-          [failure]="sandbox.fault()"
+          [loading]="!library.contentList$() && !library.fault()"
+          [failure]="library.fault()"
           (retry)="load()"
         />
       }
@@ -80,7 +80,7 @@ export class ContentLibraryComponent implements PluginComponent {
   readonly onLinksCreation = output<DashboardLink[]>();
   readonly onFilePreview = output<DashboardLink>();
 
-  protected readonly sandbox = inject(ContentSandbox);
+  protected readonly library = inject(ContentSandbox);
   private readonly dashboardLinks = inject(DashboardLinks);
   protected readonly links = signal<DashboardLink[]>([]);
   private overlay: OpenOverlay | null = null;
@@ -89,25 +89,25 @@ export class ContentLibraryComponent implements PluginComponent {
     effect(() => {
       const response = this.response();
       untracked(() => {
-        if (response) this.sandbox.setReponse(response.data);
-        this.sandbox.setUserRights(response);
+        if (response) this.library.setReponse(response.data);
+        this.library.setUserRights(response);
       });
     });
-    this.sandbox.onContentAttached.pipe(takeUntilDestroyed()).subscribe(() => {
+    this.library.onContentAttached.pipe(takeUntilDestroyed()).subscribe(() => {
       if (!this.response()) void this.load();
       this.onContentAttached.emit();
     });
-    this.sandbox.onLinksCreation.pipe(takeUntilDestroyed()).subscribe((links) => {
+    this.library.onLinksCreation.pipe(takeUntilDestroyed()).subscribe((links) => {
       this.links.set(links);
       this.onLinksCreation.emit([...(this.response()?.links ?? []), ...links]);
     });
-    this.sandbox.onFilePreview.pipe(takeUntilDestroyed()).subscribe((link) => {
+    this.library.onFilePreview.pipe(takeUntilDestroyed()).subscribe((link) => {
       if (!this.response()) this.openLink(link);
       this.onFilePreview.emit(link);
     });
-    this.sandbox.onAssocOption.pipe(takeUntilDestroyed()).subscribe((isOpen) => this.showAssociation(isOpen));
+    this.library.onAssocOption.pipe(takeUntilDestroyed()).subscribe((isOpen) => this.showAssociation(isOpen));
     // A screen that shows a copy or an error is updated when the network is back.
-    const loadAgain = () => !this.response() && (this.sandbox.isCopy() || this.sandbox.fault()) && void this.load();
+    const loadAgain = () => !this.response() && (this.library.isCopy() || this.library.fault()) && void this.load();
     window.addEventListener('online', loadAgain);
     inject(DestroyRef).onDestroy(() => {
       window.removeEventListener('online', loadAgain);
@@ -117,11 +117,11 @@ export class ContentLibraryComponent implements PluginComponent {
 
   /** Runs when the page has opened the library by its name. */
   init(): void {
-    this.sandbox.pluginMetadata = compDataOf(this.pluginMetadata());
+    this.library.pluginMetadata = compDataOf(this.pluginMetadata());
     void this.load();
   }
   protected load(): Promise<void> {
-    return this.sandbox.loadContentList('DUMMY');
+    return this.library.loadContentList('DUMMY');
   }
 
   protected openLink(link: DashboardLink): void {
@@ -133,12 +133,12 @@ export class ContentLibraryComponent implements PluginComponent {
     this.overlay = null;
     if (!isOpen) return;
     this.overlay = openOverlay(AssociationComponent, {
-      title: `Associate: ${this.sandbox.getSelectedContent()?.shDescr}`,
+      title: `Associate: ${this.library.getSelectedContent()?.shDescr}`,
       size: 'page',
-      goBack: () => this.sandbox.goBack(),
+      goBack: () => this.library.goBack(),
       mayClose: async () => {
-        const mayClose = await page.mayCloseComponent(this.sandbox);
-        if (mayClose) this.sandbox.leaveObject();
+        const mayClose = await page.mayCloseComponent(this.library);
+        if (mayClose) this.library.leaveObject();
         return mayClose;
       },
     });

@@ -54,7 +54,7 @@ export const collapsedLength = 10;
   `,
   template: `
     <div class="qv-content-head">
-      <h2 [attr.role]="isSearchResult() ? 'status' : null">{{ refSerDescr().replace('_', ' ') }}</h2>
+      <h2 [attr.role]="isSearchResult() ? 'status' : null">{{ refSerDescr().replaceAll('_', ' ') }}</h2>
       @if (contentList().length > collapsedLength) {
         <button type="button" class="qv-content-all" [attr.aria-expanded]="!isCollapsed()" (click)="toggle()">
           {{ isCollapsed() ? 'See all (' + contentList().length + ')' : 'See Less' }}
@@ -73,14 +73,15 @@ export class ContentListComponent {
   readonly showAll = input(true);
   /** Number of cards that are shown at first. */
   readonly displayLength = input(collapsedLength);
+  /** The title, with "_" in place of blanks. */
   readonly refSerDescr = input.required<string>();
   readonly contentList = input.required<ContentRecord[]>();
   /** True for a search result: screen readers read out its title when it appears. */
   readonly isSearchResult = input(false);
 
-  private readonly sandbox = inject(ContentSandbox);
+  private readonly library = inject(ContentSandbox);
   protected readonly collapsedLength = collapsedLength;
-  protected readonly userRights = this.sandbox.userRights;
+  protected readonly userRights = this.library.userRights;
   protected readonly isCollapsed = linkedSignal(() => this.showAll());
   /** Number of cards that are shown at most. */
   private readonly shownCount = linkedSignal(() => this.displayLength());
@@ -94,9 +95,9 @@ export class ContentListComponent {
 
   /** Previews a document by a link, which the tile opens, or the library if it is not in a tile. */
   protected preview({ content, done }: { content: ContentRecord; done: () => void }): void {
-    this.sandbox.select(content);
+    this.library.select(content);
     const { docId: ID, docName: NAME } = content;
-    this.sandbox.onFilePreview.next({
+    this.library.onFilePreview.next({
       LinkType: 'CL',
       LinkTitle: content.shDescr,
       TargetObject: '',

@@ -35,7 +35,7 @@ export class ContentPinComponent {
   /** Emits whether the card is pinned now. */
   readonly onCardPin = output<boolean>();
 
-  private readonly sandbox = inject(ContentSandbox);
+  private readonly library = inject(ContentSandbox);
   private readonly service = inject(ContentService);
   protected readonly pinned = mdiPin;
   protected readonly unpinned = mdiPinOutline;
@@ -49,7 +49,7 @@ export class ContentPinComponent {
   protected updatePinned(docId: string | undefined, flag: 'Y' | 'N'): void {
     if (this.pinType() === 'HEADER') return this.service.toggleHeaderPin();
     if (!docId) return;
-    void this.sandbox.updatePinned(docId, flag);
+    void this.library.updatePinned(docId, flag);
     this.onCardPin.emit(flag === 'Y');
   }
 }

@@ -52,7 +52,7 @@ export type AssociationView = 'assocObjects' | 'assocTransactions' | 'ManagerCom
 const noPages: PageInfo = { selectedPages: '', importantPages: '' };
 
 /** The document that the user has selected last, and its library. */
-const selected = perSession(() => ({ content: null as ContentRecord | null, sandbox: null as ContentSandbox | null }));
+const selected = perSession(() => ({ content: null as ContentRecord | null, library: null as ContentSandbox | null }));
 
 /**
  * The state of one library: its documents, the selected one, and the association that is open for it. Each library has
@@ -77,7 +77,7 @@ export class ContentSandbox extends LibraryDocuments {
     return selected().content;
   }
   select(content: ContentRecord): void {
-    Object.assign(selected(), { content, sandbox: this });
+    Object.assign(selected(), { content, library: this });
   }
 
   // Association of the selected document
@@ -198,8 +198,8 @@ export class ContentSandbox extends LibraryDocuments {
   }
 }
 
-/** Provides components in an overlay with the sandbox of the library that opened it. */
+/** Provides components in an overlay with the library that opened it. */
 export const provideLibrary = {
   provide: ContentSandbox,
-  useFactory: (): ContentSandbox => selected().sandbox ?? new ContentSandbox(),
+  useFactory: (): ContentSandbox => selected().library ?? new ContentSandbox(),
 };

@@ -20,7 +20,7 @@ import { SearchByPipe } from './search-by.ts';
           [contentList]="foundContents()"
         />
       } @else {
-        <qv-message empty="No document suits this search." />
+        <qv-message empty="No document matches this search." />
       }
     }
   `,

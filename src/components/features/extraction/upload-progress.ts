@@ -1,5 +1,5 @@
 import { ChangeDetectionStrategy, Component, computed, DestroyRef, inject, input, output, signal } from '@angular/core';
-import { mdiCheck, mdiChevronDown, mdiChevronRight, mdiDelete } from '@mdi/js';
+import { mdiCheck, mdiChevronDown, mdiChevronRight, mdiTrashCanOutline } from '@mdi/js';
 import { listUploads, uploadNews, type PluginConfig } from '../../../contract/index.ts';
 import { IconComponent } from '../../core/icon.ts';
 import { MessageComponent } from '../../core/message.ts';
@@ -102,7 +102,7 @@ import { titleOf } from './titles.ts';
         </ul>
       }
     } @empty {
-      <qv-message empty="No file was uploaded since you signed in." />
+      <qv-message empty="No files have been uploaded since you signed in." />
     }
   `,
 })
@@ -112,7 +112,7 @@ export class UploadProgressListComponent implements PluginComponent {
 
   protected readonly icons = {
     done: mdiCheck,
-    remove: mdiDelete,
+    remove: mdiTrashCanOutline,
     expand: mdiChevronRight,
     collapse: mdiChevronDown,
   };

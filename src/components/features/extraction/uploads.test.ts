@@ -7,7 +7,7 @@ import { UploadProgressListComponent } from './upload-progress.ts';
 
 test('files show on their way to the suite, and one that is removed ends alone', async () => {
   const element = await show(UploadProgressListComponent, { pluginMetadata: new ConfigMap() });
-  expect(element.textContent).toContain('No file was uploaded');
+  expect(element.textContent).toContain('No files have been uploaded');
   let arrive = () => {};
   const uploader = new FileUploader({
     ask: ({ signal, onProgress }) =>

@@ -37,7 +37,7 @@ test('a new action is saved once, and keeps its form until then', async () => {
   await search('visit');
   await expect.poll(lines).toEqual(['Send the leaflets that were promised Added']);
   await press('Add');
-  await enter('What is to be done', 'Call back');
+  await enter('What to do', 'Call back');
   await page.getByRole('spinbutton', { name: 'Line' }).fill('1');
   await press('Save');
   await expect.element(page.getByText('Line 1 is there already.')).toBeVisible();
@@ -45,10 +45,30 @@ test('a new action is saved once, and keeps its form until then', async () => {
   suite.try('status500', { match: 'ADD_FOLLOW_UP' });
   await press('Save');
   await expect.element(page.getByText(/status 500/)).toBeVisible();
-  expect(document.querySelector<HTMLInputElement>('input[aria-label="What is to be done"]')!.value).toBe('Call back');
+  expect(document.querySelector<HTMLInputElement>('input[aria-label="What to do"]')!.value).toBe('Call back');
   await press('Save');
   await expect.poll(lines).toEqual(['Send the leaflets that were promised Added', 'Call back Added']);
   expect(document.querySelector('.qv-overlay')).toBeNull();
+});
+
+test('an action is there again after the app was killed while it was saved, and is saved once', async () => {
+  await search('visit');
+  await press('Add');
+  await enter('What to do', 'Bring samples');
+  suite.try('half', { match: 'ADD_FOLLOW_UP' });
+  await press('Save');
+  const work = () => pageFunctions.findWork('follow-up/Add/visit/');
+  await expect.poll(work).toMatchObject({ values: { DESCR: 'Bring samples' } });
+  // Nothing ends the form when the app is killed.
+  for (const isSignedIn of [false, true]) VeltoGlobal.getInstance().setSignedIn(isSignedIn);
+  await show(FollowUpActionsComponent, { pluginMetadata: new ConfigMap() });
+  await search('visit');
+  await press('Add');
+  await expect.element(page.getByRole('textbox', { name: 'What to do' })).toHaveValue('Bring samples');
+  await press('Save');
+  await expect.poll(() => document.querySelector('.qv-overlay')).toBeNull();
+  expect(lines().filter((line) => line.startsWith('Bring samples'))).toHaveLength(1);
+  await expect.poll(work).toBeNull();
 });
 
 test('an action gets its e-mail; a search that fails leaves the list as it was', async () => {

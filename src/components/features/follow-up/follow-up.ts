@@ -15,7 +15,7 @@ import {
   type Type,
 } from '@angular/core';
 import { mdiDotsVertical, mdiMagnify } from '@mdi/js';
-import { getRandomNumber, messageOf } from '../../../base/index.ts';
+import { messageOf } from '../../../base/index.ts';
 import {
   followUpEvents,
   type EmailFormat,
@@ -24,6 +24,7 @@ import {
   type SmsFormat,
 } from '../../../contract/index.ts';
 import { IconComponent } from '../../core/icon.ts';
+import { FormWork } from '../../core/kept-work.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { openOverlay, type OpenOverlay } from '../../core/open-overlay.ts';
 import { PictureComponent } from '../../core/picture.ts';
@@ -81,8 +82,8 @@ export class FollowUpActionsComponent implements OnInit, PluginComponent {
   private overlay: OpenOverlay | undefined;
   private menuOverlay: OverlayRef | undefined;
   private readonly saveState = signal(noSave);
-  /** Reference of the open form's save. It stays until the server has accepted the save. */
-  private reference = '';
+  /** The values of the open form, with the reference of their save. */
+  private work!: FormWork;
 
   constructor() {
     inject(DestroyRef).onDestroy(() => this.closeMenu());
@@ -144,9 +145,9 @@ export class FollowUpActionsComponent implements OnInit, PluginComponent {
 
   private createOverlay(): void {
     if (this.overlay) return;
-    this.saveState.set(noSave);
-    this.reference = String(getRandomNumber());
     const isAdding = this.viewMode === 'Add';
+    this.work = new FormWork(`follow-up/${this.viewMode}/${this.shownObject()}/${this.detOfView?.LINE_NO ?? ''}`);
+    this.saveState.set({ ...noSave, work: this.work });
     const overlay = openOverlay(forms[this.viewMode], {
       title: this.actionTitle,
       width: '400px',
@@ -177,13 +178,13 @@ export class FollowUpActionsComponent implements OnInit, PluginComponent {
   };
 
   private insertAction(details: FollowUpAction): Promise<void> {
-    return this.save(() => this.service.addActions(details, this.reference));
+    return this.save(() => this.service.addActions(details, this.work.reference));
   }
   private insertEmailDetails(details: EmailFormat): Promise<void> {
-    return this.save(() => this.service.addEmailFormat(details, this.reference));
+    return this.save(() => this.service.addEmailFormat(details, this.work.reference));
   }
   private insertSmsDetails(details: SmsFormat): Promise<void> {
-    return this.save(() => this.service.addSmsFormat(details, this.reference));
+    return this.save(() => this.service.addSmsFormat(details, this.work.reference));
   }
 
   /** Sends what was entered in the form, and closes it when the server has accepted that. */
@@ -198,7 +199,7 @@ export class FollowUpActionsComponent implements OnInit, PluginComponent {
       await this.srchActions();
     } catch (error) {
       if (this.overlay === overlay)
-        this.saveState.set({ isSaving: false, failure: messageOf(error), wasRefused: true });
+        this.saveState.update((state) => ({ ...state, isSaving: false, failure: messageOf(error), wasRefused: true }));
     }
   }
 

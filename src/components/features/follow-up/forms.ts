@@ -1,5 +1,6 @@
 import { ChangeDetectionStrategy, Component, computed, input, output } from '@angular/core';
 import { followUpEvents, type EmailFormat, type FollowUpAction, type SmsFormat } from '../../../contract/index.ts';
+import type { FormWork } from '../../core/kept-work.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { DynamicFormBuilderComponent } from '../../kit/forms/dynamic-form.ts';
 import type { FormField } from '../../kit/forms/form-field.ts';
@@ -11,8 +12,10 @@ export interface SaveState {
   failure: string;
   /** True after a failed save: everything stays as it was entered. */
   wasRefused: boolean;
+  /** The entered values, with the reference of their save. */
+  work: FormWork | null;
 }
-export const noSave: SaveState = { isSaving: false, failure: '', wasRefused: false };
+export const noSave: SaveState = { isSaving: false, failure: '', wasRefused: false, work: null };
 
 /** The fields of a form, with the error message of its save. */
 @Component({
@@ -40,6 +43,7 @@ export const noSave: SaveState = { isSaving: false, failure: '', wasRefused: fal
       buttonLabel="Save"
       [fields]="fields()"
       [errorFlag]="state().wasRefused"
+      [work]="state().work"
       (onSubmit)="done.emit($any($event))"
     />
     <button type="button" class="qv-follow-cancel" (click)="cancel.emit()">Cancel</button>
@@ -73,7 +77,7 @@ export class AddActionsComponent {
 
   protected readonly fields = computed<FormField[]>(() => [
     { name: 'LINE_NO', type: 'number', label: 'Line', value: String(this.maxValue()) },
-    { name: 'DESCR', type: 'text', label: 'What is to be done' },
+    { name: 'DESCR', type: 'text', label: 'What to do' },
     { name: 'EVENT', type: 'dropdown', label: 'When the record is', options, defaultVal: true },
   ]);
   protected finish({ LINE_NO = '', DESCR = '', EVENT = '' }: Record<string, string>): void {

@@ -30,6 +30,6 @@ export class UserInvitationService {
   private async save(question: PageQuestion): Promise<void> {
     const answer = await whileSaving((signal) => askForJson<InvitationAnswer | null>({ ...question, signal }));
     if (answer?.result !== 'success')
-      throw new Error(answer?.message || 'The server has not taken this. Please try again.');
+      throw new Error(answer?.message || 'The server has not accepted this. Please try again.');
   }
 }

@@ -2,7 +2,7 @@ import { application, show } from '../../core/for-tests.ts';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
-import { busyStack, exportToWindow } from '../../../base/index.ts';
+import { busyStack, exportToWindow, VeltoGlobal } from '../../../base/index.ts';
 import { passwordDigest } from '../../../contract/index.ts';
 import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
 import { ConfigMap } from '../../core/plugin-config.ts';
@@ -58,7 +58,7 @@ test('an invitation that is sent again counts once, and one that is refused stay
   const faults = () => [...document.querySelectorAll('[role=alert]')].map((one) => one.textContent!.trim());
   await expect
     .poll(faults)
-    .toEqual(['This is no e-mail address.', 'A mobile number has ten digits and begins with 6, 7, 8 or 9.']);
+    .toEqual(['This is not an e-mail address.', 'A mobile number has ten digits and begins with 6, 7, 8 or 9.']);
   await page.getByLabelText('E-mail').fill('ada@moss.example');
   await page.getByLabelText('Mobile number').fill('98200 10203');
   suite.try('half', { match: 'userInvitation/add' });
@@ -79,6 +79,20 @@ test('an invitation that is sent again counts once, and one that is refused stay
   await expect.poll(() => rows()[0]).toMatch(/^Ada Moss.*Withdrawn$/);
 });
 
+test('an unfinished invitation is there again after the session has ended', async () => {
+  await show(UserInvitationComponent, { pluginMetadata: new ConfigMap() });
+  await press('Invite');
+  await page.getByLabelText('First name').fill('Ada');
+  await choose(/^Site/, 'Harbour Depot');
+  const work = () => pageFunctions.findWork('user-invitation');
+  await expect.poll(work).toMatchObject({ values: { names: { siteCode: 'Harbour Depot' } } });
+  VeltoGlobal.getInstance().setSignedIn(false);
+  await show(UserInvitationComponent, { pluginMetadata: new ConfigMap() });
+  await press('Invite');
+  await expect.element(page.getByLabelText('First name')).toHaveValue('Ada');
+  await expect.element(page.getByRole('button', { name: 'Site: Harbour Depot' })).toBeInTheDocument();
+});
+
 test('a person who has accepted gets a new password that meets all rules', async () => {
   await show(UserInvitationComponent, { pluginMetadata: new ConfigMap() });
   await press(/^Tess Okafor/);
@@ -92,7 +106,7 @@ test('a person who has accepted gets a new password that meets all rules', async
   await expect.poll(met).toBe(4);
   await press('Save');
   await expect.element(page.getByRole('alert')).toHaveTextContent('The two passwords are not the same.');
-  await page.getByLabelText('The same again').fill('Velvet7');
+  await page.getByLabelText('Repeat the password').fill('Velvet7');
   await press('Save');
   await press('OK');
   expect(suite.company.users.find(({ code }) => code === 'TESS')!.passwordDigest).toBe(passwordDigest('Velvet7'));

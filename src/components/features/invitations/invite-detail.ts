@@ -1,6 +1,16 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input, output, signal } from '@angular/core';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  inject,
+  input,
+  output,
+  signal,
+  type OnInit,
+} from '@angular/core';
 import { mdiChevronRight } from '@mdi/js';
-import { getRandomNumber } from '../../../base/index.ts';
 import {
   userTypeOpt,
   type Invitation,
@@ -10,6 +20,7 @@ import {
 } from '../../../contract/index.ts';
 import { Attempt } from '../../core/attempt.ts';
 import { IconComponent } from '../../core/icon.ts';
+import { FormWork } from '../../core/kept-work.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { openOverlay } from '../../core/open-overlay.ts';
 import { ConfigMap } from '../../core/plugin-config.ts';
@@ -56,6 +67,12 @@ const emptyForm: InvitationForm = {
   grade: '',
 };
 
+/** The entered values of a new invitation, with the names of the records that were looked up. */
+interface Entered {
+  model: InvitationForm;
+  names: Partial<Record<Column, string>>;
+}
+
 /** An invitation with its actions, or the form of a new one. */
 @Component({
   selector: 'user-invite-detail',
@@ -64,7 +81,7 @@ const emptyForm: InvitationForm = {
   templateUrl: './invite-detail.html',
   styleUrl: './invite-detail.css',
 })
-export class UserInviteDetailComponent {
+export class UserInviteDetailComponent implements OnInit {
   /** The invitation to show; null for the form of a new one. */
   readonly inviteUser = input<Invitation | null>(null);
   /** The access types that are offered. */
@@ -93,8 +110,7 @@ export class UserInviteDetailComponent {
   private readonly userTypeOption = computed(() => userTypeOpt.find(({ value }) => value === this.model().userType)!);
   private readonly service = inject(UserInvitationService);
   private readonly dialogs = inject(AlertDialogService);
-  /** Goes with every attempt to save, so that the server counts a repeated one only once. */
-  private reference = String(getRandomNumber());
+  private readonly work = new FormWork<Entered>('user-invitation');
 
   /** Labels and values of an existing invitation. */
   protected readonly facts = computed(() => {
@@ -112,6 +128,25 @@ export class UserInviteDetailComponent {
     ];
     return rows.filter(([, text]) => text);
   });
+
+  constructor() {
+    effect(() => {
+      const entered = { model: this.model(), names: this.names() };
+      if (this.isUnsaved()) this.work.keep(entered);
+    });
+    inject(DestroyRef).onDestroy(() => this.work.end());
+  }
+  ngOnInit(): void {
+    if (!this.inviteUser()) void this.resume();
+  }
+  /** Shows what the user had entered before the app or the session ended. */
+  private async resume(): Promise<void> {
+    const entered = await this.work.find();
+    if (!entered) return;
+    this.model.set(entered.model);
+    this.names.set(entered.names);
+    this.isChanged.set(true);
+  }
 
   isUnsaved = (): boolean => !this.inviteUser() && this.isChanged();
 
@@ -147,7 +182,7 @@ export class UserInviteDetailComponent {
     const faults: Partial<Record<Column, string>> = {};
     for (const { column, label, isOptional } of [...texts, ...this.lookups()])
       if (!isOptional && !model[column].trim()) faults[column] = `Please fill in "${label}".`;
-    if (!faults.emailId && !emailPattern.test(model.emailId.trim())) faults.emailId = 'This is no e-mail address.';
+    if (!faults.emailId && !emailPattern.test(model.emailId.trim())) faults.emailId = 'This is not an e-mail address.';
     if (!faults.mobileNo && !mobilePattern.test(model.mobileNo.replace(/[\s-]/g, '')))
       faults.mobileNo = 'A mobile number has ten digits and begins with 6, 7, 8 or 9.';
     return faults;
@@ -160,7 +195,7 @@ export class UserInviteDetailComponent {
     const entered = Object.entries(this.model()).map(([column, value]: [string, string]) => [column, value.trim()]);
     const form = Object.fromEntries(entered) as InvitationForm;
     Object.assign(form, { mobileNo: form.mobileNo.replace(/[\s-]/g, ''), accessType: this.accessType() });
-    await this.save(() => this.service.addInvitation(form, this.reference));
+    await this.save(() => this.service.addInvitation(form, this.work.reference));
   }
 
   protected cancleNewInviteUser(): void {
@@ -175,7 +210,9 @@ export class UserInviteDetailComponent {
   }
   /** Status C withdraws the invitation, and P sends it again. */
   private setStatus(status: InvitationStatus): Promise<void> {
-    return this.save(() => this.service.updateInviteStatus(this.inviteUser()!.code, status, this.reference + status));
+    return this.save(() =>
+      this.service.updateInviteStatus(this.inviteUser()!.code, status, this.work.reference + status),
+    );
   }
 
   /** Saves a change, and closes the invitation when the server has accepted it. */

@@ -91,7 +91,7 @@ export type NewPasswordData = PasswordUser & { code: string };
         }
       </ul>
       <label>
-        The same again
+        Repeat the password
         <span class="qv-password-box">
           <input
             #second
@@ -150,7 +150,8 @@ export class NewPasswordComponent implements OnInit, PluginComponent {
     await this.saving.run(async () => {
       const body = new URLSearchParams({ code: this.data().code ?? '', newPwdSHA256: passwordDigest(this.password()) });
       const { result, message } = await this.rules.changePassword(`${invitationsPath}/password`, String(body));
-      if (result !== 'success') throw new Error(message || 'The server has not taken the password. Please try again.');
+      if (result !== 'success')
+        throw new Error(message || 'The server has not accepted the password. Please try again.');
       this.confirmation.set('');
       this.enter('');
       this.selected.emit({ id: 'close' });

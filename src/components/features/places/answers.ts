@@ -26,7 +26,7 @@ export const placeOf = (record: PlaceTimeEntity): PlaceTimeEntity => ({
 
 function readPlace(text: string): PlaceTimeEntity {
   const record = JSON.parse(text) as PlaceTimeEntity;
-  if (typeof record?.pteId !== 'string' || typeof record.geoPos !== 'string') throw new Error('This is no place.');
+  if (typeof record?.pteId !== 'string' || typeof record.geoPos !== 'string') throw new Error('This is not a place.');
   return placeOf(record);
 }
 

@@ -23,14 +23,15 @@ import type { AnyFigureForm } from './figure-form.ts';
     }
     .qv-figure-buttons {
       display: flex;
-      gap: var(--space-2);
+      flex-wrap: wrap;
+      gap: var(--space-2) 0;
       align-items: center;
       justify-content: end;
       box-sizing: content-box;
-      min-height: 40px;
+      min-height: 44px;
     }
     .qv-figure-buttons ::ng-deep button {
-      min-height: 40px;
+      min-height: 44px;
       margin-right: var(--space-2);
     }
   `,

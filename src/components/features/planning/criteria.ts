@@ -24,6 +24,7 @@ export interface CriteriaField {
   styles: `
     :host {
       display: grid;
+      grid-template-columns: minmax(0, 1fr);
       gap: var(--space-3);
     }
     p {

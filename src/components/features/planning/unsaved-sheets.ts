@@ -1,5 +1,5 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, output } from '@angular/core';
-import { mdiDelete } from '@mdi/js';
+import { mdiTrashCanOutline } from '@mdi/js';
 import { IconComponent } from '../../core/icon.ts';
 import { AlertDialogService } from '../../kit/alert-dialog.ts';
 import type { UnsavedSheet } from './figure-sheet.ts';
@@ -59,7 +59,7 @@ export class UnsavedSheetsComponent {
   readonly sheets = input.required<Record<string, UnsavedSheet>>();
   readonly open = output<Record<string, string>>();
   readonly drop = output<string>();
-  protected readonly bin = mdiDelete;
+  protected readonly bin = mdiTrashCanOutline;
   private readonly dialogs = inject(AlertDialogService);
   protected readonly entries = computed(() => Object.entries(this.sheets()).map(([key, sheet]) => ({ key, sheet })));
 

@@ -7,7 +7,7 @@ import { BackButtonComponent } from './back-button.ts';
 import type { WaitingPresentation } from './pres-manager-service.ts';
 import { SelectableCardComponent } from './selectable-card.ts';
 
-/** The presentations of the user. */
+/** Presentations that the user has composed of the brands' documents. */
 @Component({
   selector: 'presentation-list',
   imports: [BackButtonComponent, IconComponent, MessageComponent, SelectableCardComponent],
@@ -89,6 +89,7 @@ export class PresentationListComponent {
   readonly isSaving = input(false);
   readonly onSelect = output<Presentation>();
   readonly onAddNew = output<Presentation>();
+  /** Emits when the user wants to save the waiting presentations. */
   readonly onFinish = output<void>();
   readonly onAbort = output<void>();
 

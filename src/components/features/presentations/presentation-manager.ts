@@ -43,7 +43,7 @@ import { PresentationListComponent } from './presentation-list.ts';
   `,
   template: `
     @if (service.isCopy()) {
-      <p class="qv-pres-copy">Without a network: as it was last seen.</p>
+      <p class="qv-pres-copy">You are offline. This is what you last saw.</p>
     }
     @switch (currentPage()) {
       @case ('presList') {

@@ -28,9 +28,7 @@ interface PlayerWindow {
           <qv-icon [path]="play" />Play
         </button>
         @if (loading()) {
-          <span role="status" class="qv-edit-busy"
-            ><span class="qv-loader"></span>The documents come to this device…</span
-          >
+          <span role="status" class="qv-edit-busy"><span class="qv-loader"></span>Downloading the documents…</span>
         }
       </div>
       @for (brand of selectedPresentation().BRANDS; track brand.BRAND_CODE) {

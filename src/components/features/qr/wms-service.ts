@@ -12,7 +12,7 @@ import { ContentSandbox } from '../content/sandbox.ts';
 /** Asks the warehouse for the codes of shipping notices. Failures go to the caller. */
 @Injectable({ providedIn: 'root' })
 export class WMSService {
-  private readonly sandbox = inject(ContentSandbox);
+  private readonly library = inject(ContentSandbox);
   /** The document that was selected in the library when the last request began. */
   content: ContentRecord | null = null;
 
@@ -24,8 +24,8 @@ export class WMSService {
   }
 
   private ask(path: string): Promise<ShippingCodes> {
-    this.content = this.sandbox.getSelectedContent();
-    writeLog(`##### htmlPage rest service ==>${this.sandbox.getHostUrl()}/tarvex/${path}`);
+    this.content = this.library.getSelectedContent();
+    writeLog(`##### htmlPage rest service ==>${this.library.getHostUrl()}/tarvex/${path}`);
     return askForJson({ servlet: path });
   }
 }

@@ -1,4 +1,4 @@
-import { parseDate } from '../../../base/index.ts';
+import { parseDate, plainNumber } from '../../../base/index.ts';
 import {
   isPrompt,
   entriesOf,
@@ -70,18 +70,14 @@ export const findColumn = (columns: readonly FilterColumn[], physicalName: strin
 export const isDay = ({ type }: Pick<ColumnInfo, 'type'>): boolean => type.startsWith('date');
 export const isNumber = ({ type }: Pick<ColumnInfo, 'type'>): boolean => type === 'number' || type === 'decimal';
 
-const groupedNumber = /^-?\d{1,3}(,\d{3})+(\.\d+)?$/;
-const plainNumber = /^-?(\d+([.,]\d+)?|\.\d+)$/;
-
 /** Reads an entered value as the server takes it. Throws, in words for the user, when the column has no such value. */
 export function readValue(column: Pick<ColumnInfo, 'type'>, text: string, datePattern: string): string {
   const value = text.trim();
   if (isDay(column)) parseDate(value, datePattern);
   if (!isNumber(column)) return value;
-  const number = value.replace(/\s/g, '');
-  if (groupedNumber.test(number)) return number.replaceAll(',', '');
-  if (plainNumber.test(number)) return number.replace(',', '.');
-  throw new Error(`"${value}" is no number.`);
+  const number = plainNumber(value);
+  if (!/^-?\d*\.?\d+$/.test(number)) throw new Error(`"${value}" is not a number.`);
+  return number;
 }
 
 /** Reads what stands in the fields of a condition: both ends of a BETWEEN, the entries of an IN, or one value. */

@@ -3,10 +3,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
 import { tasksOf } from '../../../../server/company/user-tasks.ts';
-import { exportToWindow, replacePlainAlert } from '../../../base/index.ts';
+import { exportToWindow, replacePlainAlert, VeltoGlobal } from '../../../base/index.ts';
 import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
 import { show } from '../../core/for-tests.ts';
 import { ConfigMap } from '../../core/plugin-config.ts';
+import { taskOf } from '../../dashboards/panels/model/user-task.ts';
 import { UserTaskComponent } from './user-task.ts';
 
 let suite: TestSuite;
@@ -30,7 +31,8 @@ const save = () => page.getByRole('button', { name: 'Save' }).click();
 const alert = () => document.querySelector('[role=alert]')?.textContent?.trim();
 
 test('a task of a card is created once, for whom the user has named', async () => {
-  const selected = await open({ EMP_CODE: 'E00101', EMP_NAME: 'Maya Lindqvist', ACTION: 'Call', REPORT_TO: 'E9' });
+  const row = { EMP_CODE: 'E00101', EMP_NAME: 'Maya Lindqvist', ACTION: 'Call', REPORT_TO: 'E9' };
+  let selected = await open(row);
   await save();
   await expect.poll(alert).toBe('Please fill in "Priority".');
   await page.getByLabelText('Priority').selectOptions('High');
@@ -41,6 +43,12 @@ test('a task of a card is created once, for whom the user has named', async () =
   await save();
   await expect.poll(alert).toContain('cannot be read');
   expect([alertMock.mock.calls.length, selected.mock.calls.length]).toEqual([0, 0]);
+  const work = () => pageFunctions.findWork(`user-task/${JSON.stringify(taskOf(row))}`);
+  await expect.poll(work).toMatchObject({ values: { names: { USER_ID__ASSIGNED: 'Omar Haddad' } } });
+  // Nothing ends the form when the app is killed.
+  VeltoGlobal.getInstance().setSignedIn(false);
+  selected = await open(row);
+  await expect.element(assigned).toHaveValue('Omar Haddad');
   await save();
   await expect.poll(() => alertMock.mock.calls).toEqual([['Task created/changed for Omar Haddad']]);
   expect(selected).toHaveBeenCalledExactlyOnceWith({ id: 'close' });

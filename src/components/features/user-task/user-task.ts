@@ -2,6 +2,7 @@ import {
   ChangeDetectionStrategy,
   Component,
   computed,
+  DestroyRef,
   inject,
   input,
   output,
@@ -11,8 +12,9 @@ import {
 } from '@angular/core';
 import { MatFormFieldModule } from '@angular/material/form-field';
 import { MatInputModule } from '@angular/material/input';
-import { getRandomNumber, messageOf, plainAlert } from '../../../base/index.ts';
+import { messageOf, plainAlert } from '../../../base/index.ts';
 import type { DashboardRow, PluginConfig, UserTaskField } from '../../../contract/index.ts';
+import { FormWork } from '../../core/kept-work.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { compDataOf, type PluginComponent } from '../../core/plugin-host.ts';
 import { textIn } from '../../dashboards/engine/rows.ts';
@@ -54,6 +56,10 @@ import { addressOfLookup, type SuggestItem } from '../../kit/suggestions.ts';
     .qv-task-input {
       flex: 1;
       min-width: 0;
+    }
+    .qv-main-button {
+      display: block;
+      margin-inline-start: auto;
     }
   `,
   template: `
@@ -114,17 +120,21 @@ export class UserTaskComponent implements OnInit, PluginComponent {
   private readonly row = computed(() => (compDataOf(this.pluginMetadata()).feedData as DashboardRow | undefined) ?? {});
   /** Names that stand in the fields for the codes of the row. */
   protected initialNames: Record<string, string> = {};
-  private assigneeName = '';
+  /** Names of the chosen records, by field. */
+  private names: Record<string, string> = {};
 
   protected readonly values = signal<Record<string, string>>({});
   private isDirty = false;
-  /** Reference of the task. It stays until the server has accepted the task, however often it is sent. */
-  private readonly reference = String(getRandomNumber());
+  private work!: FormWork<{ values: Record<string, string>; names: Record<string, string> }>;
+
+  constructor() {
+    inject(DestroyRef).onDestroy(() => this.work.end());
+  }
 
   ngOnInit(): void {
     this.values.set(taskOf(this.row()));
-    this.assigneeName = textIn(this.row(), 'EMP_NAME');
-    this.initialNames = { USER_ID__ASSIGNED: this.assigneeName };
+    this.names = { USER_ID__ASSIGNED: textIn(this.row(), 'EMP_NAME') };
+    this.work = new FormWork(`user-task/${JSON.stringify(this.values())}`);
     void this.load();
   }
   isUnsaved = (): boolean => this.isDirty;
@@ -132,7 +142,15 @@ export class UserTaskComponent implements OnInit, PluginComponent {
   protected async load(): Promise<void> {
     this.loadFailure.set('');
     try {
-      this.fields.set(await this.service.getFields());
+      const fields = await this.service.getFields();
+      const entered = await this.work.find();
+      if (entered) {
+        this.values.set(entered.values);
+        this.names = entered.names;
+        this.isDirty = true;
+      }
+      this.initialNames = { ...this.names };
+      this.fields.set(fields);
     } catch (error) {
       this.loadFailure.set(messageOf(error));
     }
@@ -142,10 +160,11 @@ export class UserTaskComponent implements OnInit, PluginComponent {
     this.isDirty = true;
     this.saveFailure.set('');
     this.values.update((values) => ({ ...values, [name]: value }));
+    this.work.keep({ values: this.values(), names: this.names });
   }
   protected pick(field: UserTaskField, { value, displayChipText }: SuggestItem): void {
+    this.names = { ...this.names, [field.name]: displayChipText };
     this.enter(field, value);
-    if (field.name === 'USER_ID__ASSIGNED') this.assigneeName = displayChipText;
   }
 
   protected async save(): Promise<void> {
@@ -161,9 +180,9 @@ export class UserTaskComponent implements OnInit, PluginComponent {
     if (missing) return this.saveFailure.set(`Please fill in "${missing.label}".`);
     this.saveFailure.set('');
     try {
-      await this.service.saveUserTask({ ...taskOf(this.row()), ...values }, this.reference);
+      await this.service.saveUserTask({ ...taskOf(this.row()), ...values }, this.work.reference);
       this.isDirty = false;
-      plainAlert(`Task created/changed for ${this.assigneeName}`);
+      plainAlert(`Task created/changed for ${this.names.USER_ID__ASSIGNED}`);
       this.selected.emit({ id: 'close' });
     } catch (error) {
       this.saveFailure.set(messageOf(error));

@@ -2,6 +2,8 @@ import {
   ChangeDetectionStrategy,
   Component,
   computed,
+  DestroyRef,
+  effect,
   ElementRef,
   inject,
   input,
@@ -9,6 +11,7 @@ import {
   output,
 } from '@angular/core';
 import { ReactiveFormsModule, type FormGroup } from '@angular/forms';
+import type { FormWork } from '../../core/kept-work.ts';
 import {
   AutosearchFieldComponent,
   DatepickerFieldComponent,
@@ -89,6 +92,7 @@ import { createForm, type FormField } from './form-field.ts';
   `,
 })
 export class FieldBuilderComponent extends FieldBase {
+  /** True once the form was built anew. No field needs it, because each gets the new `form` as well. */
   readonly reset = input(false);
   protected readonly label = computed(() => this.field().label ?? this.field().name);
 }
@@ -100,10 +104,7 @@ interface DrawnForm {
   reset: boolean;
 }
 
-/**
- * A form that is built from a list of fields. It begins anew with another list, and when `errorFlag` is cleared; while
- * that is set, everything stays as the user has entered it.
- */
+/** A form that is built from a list of fields. Another list begins it anew. */
 @Component({
   selector: 'dynamic-form-builder',
   imports: [FieldBuilderComponent, ReactiveFormsModule],
@@ -136,9 +137,15 @@ interface DrawnForm {
 })
 export class DynamicFormBuilderComponent {
   readonly fields = input<FormField[]>([]);
+  /**
+   * While it is set, the form keeps what the user has entered, also if its fields change. Clearing it begins the form
+   * anew. A page sets it before it saves, and clears it after a success.
+   */
   readonly errorFlag = input(false);
   readonly buttonLabel = input('Submit');
-  /** The entered values by the names of the fields; for boxes, a record of their keys. */
+  /** Keeps the entered values on the device, so that the form has them again after the app or the session has ended. */
+  readonly work = input<FormWork | null>(null);
+  /** The entered values by the names of the fields; for check boxes, true or false by key. */
   readonly onSubmit = output<Record<string, unknown>>();
 
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -148,16 +155,39 @@ export class DynamicFormBuilderComponent {
   private readonly source = computed(() => ({
     fields: this.fields(),
     fieldsText: JSON.stringify(this.fields()),
-    hasError: Boolean(this.errorFlag()),
+    keepsEntries: Boolean(this.errorFlag()),
   }));
   protected readonly drawn = linkedSignal<ReturnType<typeof this.source>, DrawnForm>({
     source: this.source,
-    computation: ({ fields, fieldsText, hasError }, before) => {
-      const isSame = before?.source.fieldsText === fieldsText && !before.source.hasError;
-      if (before && (hasError || isSame)) return before.value;
+    computation: ({ fields, fieldsText, keepsEntries }, before) => {
+      const isSame = before?.source.fieldsText === fieldsText && !before.source.keepsEntries;
+      if (before && (keepsEntries || isSame)) return before.value;
       return { fields, form: createForm(fields), reset: Boolean(before) };
     },
   });
+
+  constructor() {
+    effect((onCleanup) => {
+      const { form, fields } = this.drawn();
+      const work = this.work();
+      if (!work || !fields.length) return;
+      void this.resume(form, work);
+      const changes = form.valueChanges.subscribe(() => {
+        if (form.dirty) work.keep(form.getRawValue() as Record<string, unknown>);
+      });
+      onCleanup(() => changes.unsubscribe());
+    });
+    inject(DestroyRef).onDestroy(() => this.work()?.end());
+  }
+
+  private async resume(form: FormGroup, work: FormWork): Promise<void> {
+    const values = await work.find();
+    if (!values) return;
+    form.patchValue(values);
+    form.markAsDirty();
+    // The page around the form learns of unsaved values by this event.
+    this.element.dispatchEvent(new Event('input', { bubbles: true }));
+  }
 
   protected submit(): void {
     const { form } = this.drawn();

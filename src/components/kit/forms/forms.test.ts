@@ -27,7 +27,7 @@ test('a form is told when all but its boxes is filled in', async () => {
   await show(DynamicFormBuilderComponent, { fields: fields(), onSubmit });
   await page.getByRole('textbox', { name: 'Born' }).fill('31/02/2020');
   await press();
-  await expect.poll(faults).toEqual(['Please fill in Name.', '"31/02/2020" is no date.', 'Please fill in Born.']);
+  await expect.poll(faults).toEqual(['Please fill in Name.', '"31/02/2020" is not a date.', 'Please fill in Born.']);
   await expect.element(name).toHaveFocus();
   await userEvent.keyboard('Ann');
   await page.getByRole('textbox', { name: 'Born' }).fill('1/2/2020');

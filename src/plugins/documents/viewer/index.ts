@@ -1,5 +1,5 @@
 import {
-  mdiDeleteOutline,
+  mdiTrashCanOutline,
   mdiInformationOutline,
   mdiOpenInNew,
   mdiRotateLeft,
@@ -223,7 +223,7 @@ export class Viewer extends Panel implements PopupPage {
         ? [
             tool(mdiSwapHorizontal, 'Replace', () => edit.replace(entry)),
             tool(
-              mdiDeleteOutline,
+              mdiTrashCanOutline,
               'Delete',
               reportingErrors(() => this.remove(entry)),
             ),

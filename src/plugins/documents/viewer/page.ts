@@ -21,7 +21,7 @@ const showPicture: Show = async (page, signal) => {
   const image = h('img', { class: 'content-plugin-rotatable-image', src: address, alt: page.entry.name });
   await image.decode().catch(() => {
     revokeAddress();
-    throw new Error(`${page.entry.name} is no picture that can be shown.`);
+    throw new Error(`${page.entry.name} is not a picture that can be shown.`);
   });
   const area = new ZoomArea(h('div', { class: 'pictureFrame' }, image));
   page.setContent(area.element);

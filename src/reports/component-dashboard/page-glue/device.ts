@@ -1,3 +1,5 @@
+// Components and their markup call every function that is exported here on the window: see `index.ts`.
+
 import { messageOf, writeLog } from '../../../base/index.ts';
 import { nativeShell } from '../../../bridges/index.ts';
 import type { DataModelRequest } from '../../../contract/index.ts';
@@ -8,6 +10,7 @@ import { _downloadFiles } from './documents.ts';
 interface DataModelStore {
   getDefaultDataModel(
     name: string,
+    /** See `getScopeKey`. The request's own `scopeKey` has only the names. */
     scopeKey: string,
     scopeParams: string,
     isRefresh: boolean,
@@ -17,7 +20,10 @@ interface DataModelStore {
 }
 const dataModelStore = () => (window as { datamodel?: DataModelStore }).datamodel;
 
-/** The parameters that select a part of a data model: "SITE=S1&YEAR=2026". It names a file, so "/" becomes "~". */
+/**
+ * The parameters that select a part of a data model: "SITE=S1&YEAR=2026". `names` chooses them: "SITE&YEAR". The shell
+ * names a file after the text, so "/" becomes "~", and a name that is listed twice adds its parameter twice.
+ */
 export function getScopeKey(names = '', parameters = ''): string {
   const selectedNames = names.split('&').filter(Boolean);
   return parameters

@@ -1,3 +1,5 @@
+// Components and their markup call every function that is exported here on the window: see `index.ts`.
+
 import { messageOf, plainAlert, writeLog } from '../../../base/index.ts';
 import { deviceFolders, DeviceFileUtil, nativeShell } from '../../../bridges/index.ts';
 import { documentServlet, type LibraryDocument } from '../../../contract/index.ts';

@@ -1,3 +1,5 @@
+// Components and their markup call every function that is exported here on the window: see `index.ts`.
+
 /** A number with digits grouped as in India: 23,45,678. */
 export const numFormat = (value: number | string, maxDecimals: number): string =>
   Number(value).toLocaleString('en-IN', { minimumFractionDigits: 0, maximumFractionDigits: maxDecimals });

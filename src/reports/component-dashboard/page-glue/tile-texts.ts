@@ -1,3 +1,5 @@
+// Components and their markup call every function that is exported here on the window: see `index.ts`.
+
 import { messageOf, writeLog } from '../../../base/index.ts';
 import type { SourceCallback } from '../../../contract/index.ts';
 import { deviceValue, lastSignIn, pageKeys } from '../../../storage/index.ts';

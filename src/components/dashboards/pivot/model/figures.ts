@@ -28,7 +28,7 @@ export function calculationOf({ aggregation }: ReportMeasure): string | undefine
   return Object.hasOwn(calculations, name) ? name : undefined;
 }
 
-/** What a measure adds up or compares: a value for each row of the data, NaN where it has none. */
+/** The values that a measure adds up or compares: one for each row of the data, NaN where it has none. */
 interface MeasureValues {
   values: Float64Array;
   calculation: Calculation;

@@ -10,7 +10,7 @@ export interface ReportField extends SliceField {
 }
 export type ReportMeasure = SliceMeasure;
 
-/** Which groups of a report are open. */
+/** The open groups of a report. */
 export interface ReportExpands {
   /** All groups of these fields are open, those of other fields are closed. */
   fields: string[];

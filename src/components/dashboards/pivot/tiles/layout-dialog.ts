@@ -1,5 +1,5 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, linkedSignal } from '@angular/core';
-import { mdiCheck, mdiDelete } from '@mdi/js';
+import { mdiCheck, mdiTrashCanOutline } from '@mdi/js';
 import { filter } from 'rxjs';
 import { messageOf, plainAlert, whileBusy } from '../../../../base/index.ts';
 import { IconComponent } from '../../../core/icon.ts';
@@ -138,7 +138,7 @@ export class PivotLayoutDialogComponent {
   readonly data = input.required<LayoutDialogData>();
   protected readonly overlay = inject<OpenOverlay<string | ReportLayout>>(OpenOverlay);
   protected readonly check = mdiCheck;
-  protected readonly bin = mdiDelete;
+  protected readonly bin = mdiTrashCanOutline;
   private readonly store = inject(ExploreReportStore);
   private readonly questions = inject(AlertDialogService);
 

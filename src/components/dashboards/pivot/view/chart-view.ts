@@ -56,7 +56,7 @@ function addLines(drawing: Drawing): Drawing {
   styles: `
     :host {
       display: block;
-      height: 300px;
+      height: max(300px, 20rem);
     }
     .qv-pivot-chart {
       height: 100%;

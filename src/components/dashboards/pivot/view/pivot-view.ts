@@ -3,7 +3,7 @@ import type { CellData } from '../model/grid.ts';
 import type { PivotReport, ReportOptions } from '../model/report.ts';
 import type { ExportOptions, ExportResult } from './spreadsheet.ts';
 
-/** What tiles may call on the component that shows their report. */
+/** Functions that tiles may call on the component that shows their report. */
 export interface PivotView {
   /** The report on screen, with the user's changes. */
   getReport(): PivotReport | null;

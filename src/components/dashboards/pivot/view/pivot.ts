@@ -119,7 +119,7 @@ export class PivotComponent implements PivotView {
   protected readonly groups = computed(() => createGroups(this.table(), this.view()!, this.selectedRows()));
   protected readonly emptyText = computed(() => {
     if (!this.table().names.length) return 'No Data';
-    return this.selectedRows().length ? '' : 'Nothing suits the filters.';
+    return this.selectedRows().length ? '' : 'Nothing matches the filters.';
   });
   protected readonly unknownCalculation = computed(
     () => this.view()?.measures.find((measure) => !calculationOf(measure))?.aggregation,
@@ -161,7 +161,7 @@ export class PivotComponent implements PivotView {
       menu: [
         show('Table', { viewType: 'grid' }),
         show('Bars', { viewType: 'charts', chartType: 'bar' }),
-        show('Lying bars', { viewType: 'charts', chartType: 'bar_h' }),
+        show('Horizontal bars', { viewType: 'charts', chartType: 'bar_h' }),
         show('Lines', { viewType: 'charts', chartType: 'line' }),
         show('Pie', { viewType: 'charts', chartType: 'pie' }),
       ],

@@ -25,7 +25,7 @@ const fewCourses = 2;
       min-height: 44px;
       padding: 0;
       border: 0;
-      color: var(--link);
+      color: var(--action);
       background: none;
     }
   `,

@@ -84,7 +84,7 @@ const details: [label: string, column: keyof DayEvent][] = [
       min-height: 44px;
       padding: 0;
       border: 0;
-      color: var(--link);
+      color: var(--action);
       background: none;
       text-align: start;
     }

@@ -14,25 +14,25 @@ import { PageGridComponent } from './page-grid.ts';
   styleUrl: './association.css',
   template: `
     <div class="qv-assoc-head">
-      <button type="button" class="qv-icon-button" aria-label="Back" (click)="sandbox.goBack()">
+      <button type="button" class="qv-icon-button" aria-label="Back" (click)="library.goBack()">
         <qv-icon [path]="back" />
       </button>
-      <div class="qv-assoc-face" [qvMarkup]="sandbox.selectedTemplate"></div>
+      <div class="qv-assoc-face" [qvMarkup]="library.selectedTemplate"></div>
     </div>
     <qv-page-grid [content]="content" [pageInfo]="pageInfo()" (pageInfoChange)="change($event)" />
   `,
 })
 export class ManagerComponent {
-  protected readonly sandbox = inject(ContentSandbox);
-  protected readonly content = this.sandbox.getSelectedContent()!;
+  protected readonly library = inject(ContentSandbox);
+  protected readonly content = this.library.getSelectedContent()!;
   protected readonly back = mdiArrowLeft;
   protected readonly pageInfo = signal<PageInfo>({
-    selectedPages: this.sandbox.pageSelectionDetails?.selectedPagesSeq ?? '',
-    importantPages: this.sandbox.pageSelectionDetails?.importantPagesSeq ?? '',
+    selectedPages: this.library.pageSelectionDetails?.selectedPagesSeq ?? '',
+    importantPages: this.library.pageSelectionDetails?.importantPagesSeq ?? '',
   });
 
   protected change(info: PageInfo): void {
     this.pageInfo.set(info);
-    this.sandbox.setPages(info);
+    this.library.setPages(info);
   }
 }

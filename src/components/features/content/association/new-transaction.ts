@@ -25,7 +25,7 @@ function readExtractedData({ docId, extractedData }: ContentRecord): DashboardRo
 /** Opens an editor for a new transaction that is filled with the values of a document. */
 @Injectable()
 export class NewTransaction {
-  private readonly sandbox = inject(ContentSandbox);
+  private readonly library = inject(ContentSandbox);
   private readonly links = inject(DashboardLinks);
   private listener: typeof editorPage.tarvexAng;
 
@@ -36,7 +36,7 @@ export class NewTransaction {
   /** Opens the editor. `onSaved` gets the id of the saved transaction, which is empty if it waits on the device. */
   async open(content: ContentRecord, object: AssocObject, onSaved: (tranId: string) => Promise<void>): Promise<void> {
     const objName = objNameOf(object);
-    const { result, link, error } = await this.sandbox.getObjLinksDetails('file_assoc', objName);
+    const { result, link, error } = await this.library.getObjLinksDetails('file_assoc', objName);
     if (result !== 'success' || !link) throw new Error(error || 'The server does not tell how this is added.');
     const { docId, docName, docType } = content;
     const feedData = { ...readExtractedData(content), '@fromAng': 'true', docId, docName, docType };

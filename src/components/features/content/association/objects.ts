@@ -45,7 +45,7 @@ export class AssocObjectFeedCard {}
       (retry)="load()"
     />
     @for (object of objList(); track object.ref_ser) {
-      <button type="button" class="qv-assoc-row" (click)="sandbox.chooseObject(object)">
+      <button type="button" class="qv-assoc-row" (click)="library.chooseObject(object)">
         <qv-assoc-object-card>
           <b class="qv-assoc-letter" icon aria-hidden="true">{{ object.title[0] }}</b>
           <span class="qv-assoc-title" title>{{ object.title }}</span>
@@ -57,8 +57,8 @@ export class AssocObjectFeedCard {}
   `,
 })
 export class AssocObjectsComponent implements OnInit {
-  protected readonly sandbox = inject(ContentSandbox);
-  protected readonly objList = this.sandbox.objList;
+  protected readonly library = inject(ContentSandbox);
+  protected readonly objList = this.library.objList;
   protected readonly loading = new Attempt();
   protected readonly next = mdiChevronRight;
 
@@ -68,9 +68,9 @@ export class AssocObjectsComponent implements OnInit {
 
   protected load(): Promise<boolean> {
     return this.loading.run(async () => {
-      await this.sandbox.loadObjects();
+      await this.library.loadObjects();
       const target = this.objList().find(({ takesOrders }) => takesOrders);
-      if (this.sandbox.startsWithNewTransaction && target) this.sandbox.chooseObject(target);
+      if (this.library.startsWithNewTransaction && target) this.library.chooseObject(target);
     });
   }
 }

@@ -32,7 +32,7 @@ const searchPause = 300;
   styleUrl: './association.css',
   template: `
     <div class="qv-assoc-head">
-      <button type="button" class="qv-icon-button" aria-label="Back" (click)="sandbox.goBack()">
+      <button type="button" class="qv-icon-button" aria-label="Back" (click)="library.goBack()">
         <qv-icon [path]="back" />
       </button>
       <h3>{{ assocObject.title }}</h3>
@@ -91,7 +91,11 @@ const searchPause = 300;
       } @empty {
         @if (foundTransactions(); as found) {
           <qv-message
-            [empty]="found.length ? 'All that suit this search are associated.' : 'Nothing suits this search.'"
+            [empty]="
+              found.length
+                ? 'Everything that matches this search is associated already.'
+                : 'Nothing matches this search.'
+            "
           />
         }
       }
@@ -99,13 +103,13 @@ const searchPause = 300;
   `,
 })
 export class AssocTransactionsComponent implements OnInit {
-  protected readonly sandbox = inject(ContentSandbox);
+  protected readonly library = inject(ContentSandbox);
   private readonly newTransaction = inject(NewTransaction);
-  protected readonly assocObject = this.sandbox.assocObject()!;
-  private readonly content = this.sandbox.getSelectedContent()!;
+  protected readonly assocObject = this.library.assocObject()!;
+  private readonly content = this.library.getSelectedContent()!;
   private readonly fileType = fileTypeOfContent(this.content);
   protected readonly hasPages = hasPages(this.content);
-  protected readonly records = this.sandbox.selectedTranObjects;
+  protected readonly records = this.library.selectedTranObjects;
   protected readonly back = mdiArrowLeft;
   protected readonly close = mdiClose;
   protected readonly plus = mdiPlus;
@@ -121,7 +125,7 @@ export class AssocTransactionsComponent implements OnInit {
   protected readonly searchFault = signal('');
   /** Found transactions to which the document does not belong yet. */
   protected readonly addableTransactions = computed(() =>
-    (this.foundTransactions() ?? []).filter((one) => !this.sandbox.getSelectedTranObjectsByTemmplet(one)),
+    (this.foundTransactions() ?? []).filter((one) => !this.library.getSelectedTranObjectsByTemmplet(one)),
   );
   /** Reference of the change. It stays the same for each attempt, so that the server saves the change once. */
   private readonly reference = String(getRandomNumber());
@@ -129,7 +133,7 @@ export class AssocTransactionsComponent implements OnInit {
 
   constructor() {
     effect(() => {
-      if (this.status() && this.sandbox.assocObject()) this.sandbox.keepWork();
+      if (this.status() && this.library.assocObject()) this.library.keepWork();
     });
     inject(DestroyRef).onDestroy(() => clearTimeout(this.timer));
   }
@@ -141,10 +145,10 @@ export class AssocTransactionsComponent implements OnInit {
     this.fault.set('');
     this.isLoading.set(true);
     try {
-      await this.sandbox.loadTransactions(this.assocObject.ref_ser);
+      await this.library.loadTransactions(this.assocObject.ref_ser);
       this.status.set('loaded');
-      if (this.sandbox.startsWithNewTransaction) void this.addTransaction();
-      this.sandbox.startsWithNewTransaction = false;
+      if (this.library.startsWithNewTransaction) void this.addTransaction();
+      this.library.startsWithNewTransaction = false;
     } catch (error) {
       this.fault.set(messageOf(error));
     }
@@ -159,7 +163,7 @@ export class AssocTransactionsComponent implements OnInit {
     const search = ++this.lastSearch;
     this.timer = window.setTimeout(() => {
       this.searchFault.set('');
-      this.sandbox.findTransactions(this.assocObject.ref_ser, text.trim()).then(
+      this.library.findTransactions(this.assocObject.ref_ser, text.trim()).then(
         (found) => search === this.lastSearch && this.foundTransactions.set(found),
         (error) => search === this.lastSearch && this.searchFault.set(messageOf(error)),
       );
@@ -189,7 +193,7 @@ export class AssocTransactionsComponent implements OnInit {
     try {
       if (!tranId) throw new Error('It waits on this device. Please associate it when it has been sent.');
       const parameters = { docId, docType, refSer, linkKey, tableName, tranIdCol, tranId };
-      const { result, detail, error } = await this.sandbox.getTransactionDetails(parameters);
+      const { result, detail, error } = await this.library.getTransactionDetails(parameters);
       if (result !== 'success' || !detail) throw new Error(error);
       this.changeSelection({ detail });
     } catch (error) {
@@ -201,14 +205,14 @@ export class AssocTransactionsComponent implements OnInit {
   // The selection
 
   changeSelection({ detail }: { detail: AssocTransaction }): void {
-    if (this.sandbox.getSelectedTranObjectsByTemmplet(detail)) return;
+    if (this.library.getSelectedTranObjectsByTemmplet(detail)) return;
     this.status.set('loaded');
     const { docPages } = this.content;
     const selectedPages = this.fileType === 'pdf' && docPages ? (docPages === 1 ? '1' : `1-${docPages}`) : '';
     const id = detail['@ref_id'];
     // A transaction that was removed before still belongs to the document on the server.
-    const isAtServer = this.sandbox.removed().includes(id);
-    this.sandbox.removed.update((removed) => removed.filter((one) => one !== id));
+    const isAtServer = this.library.removed().includes(id);
+    this.library.removed.update((removed) => removed.filter((one) => one !== id));
     const record: SelectedTransaction = {
       selectedTemplate: detail.template,
       '@page_info': { selectedPages, importantPages: '' },
@@ -221,7 +225,7 @@ export class AssocTransactionsComponent implements OnInit {
   protected removePnlHandler(event: Event, id: string): void {
     event.stopPropagation();
     const record = this.records().find((one) => one['@ref_id'] === id);
-    if (record && (record.action !== 'I' || record.wasSent)) this.sandbox.removed.update((removed) => [...removed, id]);
+    if (record && (record.action !== 'I' || record.wasSent)) this.library.removed.update((removed) => [...removed, id]);
     this.records.update((records) => records.filter((one) => one !== record));
   }
 
@@ -235,15 +239,15 @@ export class AssocTransactionsComponent implements OnInit {
 
   protected onFeedClick(record: SelectedTransaction): void {
     const { selectedPages, importantPages } = record['@page_info'];
-    this.sandbox.pageSelectionDetails = {
+    this.library.pageSelectionDetails = {
       selectedPages: Number(this.getPageCountFromPageSequence(selectedPages)),
       selectedPagesSeq: selectedPages,
       importantPagesSeq: importantPages,
       isAdd: record.action === 'I',
     };
-    this.sandbox.selectedId = record['@ref_id'];
-    this.sandbox.selectedTemplate = record.selectedTemplate;
-    this.sandbox.assocView.set('ManagerComponent');
+    this.library.selectedId = record['@ref_id'];
+    this.library.selectedTemplate = record.selectedTemplate;
+    this.library.assocView.set('ManagerComponent');
   }
 
   protected async onDone(): Promise<void> {
@@ -252,9 +256,9 @@ export class AssocTransactionsComponent implements OnInit {
       this.records()
         .filter((one) => one.action === action)
         .map((one) => ({ ref_id: one['@ref_id'], '@page_info': one['@page_info'] }));
-    if (!this.sandbox.isUnsaved()) {
+    if (!this.library.isUnsaved()) {
       writeLog(' Nothing to Update or save');
-      return this.sandbox.leaveObject();
+      return this.library.leaveObject();
     }
     this.fault.set('');
     this.isSaving.set(true);
@@ -265,16 +269,16 @@ export class AssocTransactionsComponent implements OnInit {
         doc_type_attach: this.content.docType,
         update_data_arr: changesOf('U'),
         insert_data_arr: changesOf('I'),
-        delete_data_arr: this.sandbox.removed().map((ref_id) => ({ ref_id })),
+        delete_data_arr: this.library.removed().map((ref_id) => ({ ref_id })),
       };
       this.records.update((records) => records.map((one) => (one.action === 'I' ? { ...one, wasSent: true } : one)));
-      await this.sandbox.updateDocTransPageInfo(change, this.reference);
+      await this.library.updateDocTransPageInfo(change, this.reference);
       const ref_ser_count = this.records().length;
-      this.sandbox.objList.update((all) =>
+      this.library.objList.update((all) =>
         all.map((one) => (one.ref_ser === this.assocObject.ref_ser ? { ...one, ref_ser_count } : one)),
       );
-      this.sandbox.leaveObject();
-      this.sandbox.onContentAttached.next();
+      this.library.leaveObject();
+      this.library.onContentAttached.next();
     } catch (error) {
       this.status.set('failed');
       this.fault.set(messageOf(error));

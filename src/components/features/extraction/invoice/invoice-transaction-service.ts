@@ -7,7 +7,7 @@ import type { ShownDocument } from '../documents/shown-document.ts';
 /** Returns the trimmed answer. Throws if it is empty or "false", which means that the server has refused the rows. */
 const throwIfRefused = (answer: string): string => {
   const text = answer.trim();
-  if (!text || text === 'false') throw new Error('The server has not taken the rows. Please try again.');
+  if (!text || text === 'false') throw new Error('The server has not accepted the rows. Please try again.');
   return text;
 };
 

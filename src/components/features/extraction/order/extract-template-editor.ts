@@ -1,7 +1,6 @@
 import {
   ChangeDetectionStrategy,
   Component,
-  computed,
   DestroyRef,
   inject,
   input,
@@ -11,7 +10,7 @@ import {
   type OnInit,
 } from '@angular/core';
 import { MatMenuModule } from '@angular/material/menu';
-import { mdiChevronDown, mdiChevronRight, mdiDelete, mdiDotsVertical, mdiPlus } from '@mdi/js';
+import { mdiChevronDown, mdiChevronRight, mdiDotsVertical, mdiPlus, mdiTrashCanOutline } from '@mdi/js';
 import { filter, firstValueFrom } from 'rxjs';
 import { messageOf, plainAlert } from '../../../../base/index.ts';
 import { type FormEvent, type FormField, type PluginConfig, type TransactionRow } from '../../../../contract/index.ts';
@@ -19,7 +18,6 @@ import { IconComponent } from '../../../core/icon.ts';
 import { KeptWork } from '../../../core/kept-work.ts';
 import { MessageComponent } from '../../../core/message.ts';
 import { compDataOf, type PluginComponent } from '../../../core/plugin-host.ts';
-import { toggled } from '../../../core/toggled.ts';
 import { AlertDialogService } from '../../../kit/alert-dialog.ts';
 import { AttachmentsViewerComponent } from '../documents/attachments-viewer.ts';
 import { DocumentDeskComponent } from '../documents/document-desk.ts';
@@ -29,24 +27,18 @@ import { SelectionRules } from '../documents/selection-rules.ts';
 import type { ShownDocument } from '../documents/shown-document.ts';
 import { InvoiceTransactionService } from '../invoice/invoice-transaction-service.ts';
 import { EditorPophelpService, type EditorData } from './editor-pophelp-service.ts';
-import { EditorRequestService, Refusal } from './editor-request-service.ts';
-import { isLookupDisabled } from './lookup-rights.ts';
+import { EditorRequestService } from './editor-request-service.ts';
 import { OpenOrder, rowKeyOf, type KeptOrder } from './open-order.ts';
 import { OrderDocuments } from './order-documents.ts';
 import { OrderFieldComponent } from './order-field.ts';
+import { OrderSteps } from './order-steps.ts';
+import { ShownFields } from './shown-fields.ts';
 
 /** An unsaved order, as the device keeps it. */
 interface EditorWork {
   order: KeptOrder;
   editorId: string;
   document: ShownDocument | null;
-}
-
-/** A group of header fields with a title. */
-interface GroupBox {
-  name: string;
-  title: string;
-  fields: FormField[];
 }
 
 /** The editor of an order with a header and lines, beside the document from which it is filled. */
@@ -61,7 +53,15 @@ interface GroupBox {
     MessageComponent,
     OrderFieldComponent,
   ],
-  providers: [EditorPophelpService, EditorRequestService, OpenOrder, OrderDocuments, SelectionRules],
+  providers: [
+    EditorPophelpService,
+    EditorRequestService,
+    OpenOrder,
+    OrderDocuments,
+    OrderSteps,
+    SelectionRules,
+    ShownFields,
+  ],
   host: { class: 'extract-template-content' },
   changeDetection: ChangeDetectionStrategy.OnPush,
   styleUrls: ['../documents/fields.css', '../documents/row-cards.css', './extract-template-editor.css'],
@@ -74,7 +74,7 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
   protected readonly icons = {
     open: mdiChevronDown,
     closed: mdiChevronRight,
-    remove: mdiDelete,
+    remove: mdiTrashCanOutline,
     add: mdiPlus,
     more: mdiDotsVertical,
   };
@@ -86,17 +86,14 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
   private readonly confirmBox = inject(AlertDialogService);
   protected readonly order = inject(OpenOrder);
   protected readonly documents = inject(OrderDocuments);
+  protected readonly steps = inject(OrderSteps);
+  protected readonly fields = inject(ShownFields);
   private storedWork!: KeptWork<EditorWork>;
   private editorData!: EditorData;
 
-  /** "A" adds an order, "E" edits one, "V" only shows it. */
-  protected readonly editFlag = signal('V');
-  protected readonly isReadOnly = computed(() => this.editFlag() === 'V');
+  protected readonly isReadOnly = this.fields.isReadOnly;
   protected readonly isOpen = signal(false);
   protected readonly fault = signal('');
-  /** Message of the last step, mostly an error. */
-  protected readonly notice = signal('');
-  protected readonly isBusy = signal(false);
   /**
    * True while the whole order is checked. Its fields cannot be changed meanwhile, so that all saved values are
    * checked.
@@ -109,28 +106,8 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
   protected readonly hasAttachments = signal(false);
   /** Key of the line with the focus, or empty for the header. The line is checked when the focus leaves it. */
   protected readonly cuurentValidationRow = signal('');
-  private readonly closedGroups = signal<ReadonlySet<string>>(new Set(['schemes']));
   private readonly desk = viewChild(DocumentDeskComponent);
   private isChanged = false;
-  /** Steps that have started and not ended yet. */
-  private readonly runningSteps = new Set<Promise<void>>();
-
-  protected readonly groups = computed((): GroupBox[] => {
-    const [{ fields, groupBoxes }] = this.order.layouts();
-    const values = this.order.header()?.values ?? {};
-    // A field that only the suite fills is shown when it has a value.
-    const shownFields = fields.filter(
-      (field) => field.visible && (!this.isFieldReadOnly(1, field) || values[field.name]),
-    );
-    return [{ name: '', title: 'Order' }, ...groupBoxes]
-      .map(({ name, title }) => ({ name, title, fields: shownFields.filter(({ groupBox }) => groupBox === name) }))
-      .filter((group) => group.fields.length);
-  });
-  protected readonly columns = computed(() => this.order.layouts()[1].fields.filter(({ visible }) => visible));
-  /** Names of the shown fields: those of the header, then those of the lines. */
-  private readonly shownNames = computed(() =>
-    [this.groups().flatMap(({ fields }) => fields), this.columns()].map((all) => new Set(all.map(({ name }) => name))),
-  );
 
   constructor() {
     inject(DestroyRef).onDestroy(() => this.storedWork.end());
@@ -149,7 +126,7 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
       REF_SER: text('REF_SER'),
     };
     const { OBJ_NAME, EDIT_FLAG, PK_VALUES, REF_SER } = this.editorData;
-    this.editFlag.set(EDIT_FLAG);
+    this.fields.editFlag.set(EDIT_FLAG);
     this.storedWork = new KeptWork(`${OBJ_NAME}/${EDIT_FLAG}/${PK_VALUES}`);
     if (EDIT_FLAG !== 'A') this.transaction.set({ OBJ_NAME, REF_ID: PK_VALUES, REF_SER, MODULE: '' });
     void this.open();
@@ -177,7 +154,7 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
   private async resume(): Promise<void> {
     const work = await this.storedWork.find();
     if (!work) return;
-    const question = 'You have begun this order earlier. Go on with it? "Cancel" gives up what you had entered.';
+    const question = 'You started this order earlier. Continue with it? "Cancel" discards what you had entered.';
     const shouldResume = await this.ask('Unfinished order', question);
     if (shouldResume === false) return this.storedWork.drop();
     if (!shouldResume) return;
@@ -206,56 +183,10 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
     });
   }
 
-  /** Runs a step, and shows its error beside the buttons. */
-  private run(step: () => Promise<void>): Promise<void> {
-    const running = step()
-      .catch((error: unknown) => {
-        if (!(error instanceof Refusal && error.isDeclined)) this.notice.set(messageOf(error));
-      })
-      .finally(() => this.runningSteps.delete(running));
-    this.runningSteps.add(running);
-    return running;
-  }
-  /** Runs a step after all that have started, such as item changes. Ignored while another such step runs. */
-  private async runAlone(step: () => Promise<void>): Promise<void> {
-    if (this.isBusy() || this.isReadOnly()) return;
-    this.isBusy.set(true);
-    this.notice.set('');
-    await Promise.all(this.runningSteps);
-    await this.run(step);
-    this.isBusy.set(false);
-  }
-
   // Fields
 
-  protected isFieldReadOnly(formNo: number, { name, readOnly }: FormField): boolean {
-    const isLocked = this.hasLookup(name) && isLookupDisabled(formNo, name, this.editFlag());
-    return this.isReadOnly() || readOnly || isLocked;
-  }
-  protected hasLookup(name: string): boolean {
-    return this.popHelp.findDefinition(name) !== undefined;
-  }
-  /** Returns the error of a field in a row. Without a name, the first error that belongs to no shown field. */
-  protected findFault(row: TransactionRow, name?: string): string {
-    const errors = this.requests.allValidationResponse().get(rowKeyOf(row)) ?? [];
-    const isShown = (column = '') => this.shownNames()[row.formNo - 1]!.has(column);
-    return errors.find(({ column }) => (name ? column === name : !isShown(column)))?.message ?? '';
-  }
-  protected hasFaults(row: TransactionRow): boolean {
-    return this.requests.allValidationResponse().has(rowKeyOf(row));
-  }
-
-  /** The first error of the order. It is also shown beside the buttons, because its row may be scrolled away. */
-  protected readonly firstFault = computed(() => {
-    const errors = this.requests.allValidationResponse();
-    const messageIn = (row: TransactionRow | null | undefined) => row && errors.get(rowKeyOf(row))?.[0]?.message;
-    const lines = this.order.lines();
-    const index = lines.findIndex(messageIn);
-    return messageIn(this.order.header()) || (index < 0 ? '' : `Line ${index + 1}: ${messageIn(lines[index])}`);
-  });
-
   protected setValue(row: TransactionRow, name: string, value: string): void {
-    this.notice.set('');
+    this.steps.notice.set('');
     this.requests.removeError(rowKeyOf(row), name);
     this.order.setValues(row, { [name]: value });
     this.noteChange();
@@ -265,8 +196,8 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
   protected callLocalItemChange(row: TransactionRow, field: FormField, value: string): Promise<void> {
     const { name, label } = field;
     this.setValue(row, name, value);
-    return this.run(async () => {
-      if (value && this.hasLookup(name)) {
+    return this.steps.run(async () => {
+      if (value && this.fields.hasLookup(name)) {
         const key = await this.popHelp.findTyped(name, value, label, row.values);
         if (key !== null && key !== value) this.setValue(row, name, key);
       }
@@ -279,22 +210,12 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
   }
 
   protected openPopHelp(row: TransactionRow, { name, label }: FormField): Promise<void> {
-    return this.run(async () => {
+    return this.steps.run(async () => {
       const key = await this.popHelp.openSuggest(name, row.values[name] ?? '', label, row.values);
       if (key === null) return;
       this.setValue(row, name, key);
       await this.changeItem(row, name);
     });
-  }
-
-  // Group boxes
-
-  protected readonly isExpanded = (name: string): boolean => !this.closedGroups().has(name);
-  protected hideShowGroupBtn(name: string): void {
-    this.closedGroups.update((closed) => toggled(closed, name));
-  }
-  protected showGroups(areOpen: boolean): void {
-    this.closedGroups.set(new Set(areOpen ? [] : this.groups().map(({ name }) => name)));
   }
 
   // Lines
@@ -306,7 +227,7 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
     if (this.isReadOnly() || this.cuurentValidationRow() === rowKeyOf(row)) return;
     const leftRowKey = this.cuurentValidationRow();
     this.cuurentValidationRow.set(rowKeyOf(row));
-    void this.run(async () => {
+    void this.steps.run(async () => {
       await this.validateRow(leftRowKey);
       await this.order.onItemChange(row, 'itm_defaultedit');
     });
@@ -316,7 +237,7 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
     const leftRowKey = this.cuurentValidationRow();
     if (!leftRowKey) return;
     this.cuurentValidationRow.set('');
-    void this.run(async () => void (await this.validateRow(leftRowKey)));
+    void this.steps.run(async () => void (await this.validateRow(leftRowKey)));
   }
   /** Checks the line with this key, or the header if the key is empty. */
   private async validateRow(key: string): Promise<boolean> {
@@ -325,7 +246,7 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
   }
 
   protected addDetail(): Promise<void> {
-    return this.runAlone(async () => {
+    return this.steps.runAlone(async () => {
       const leftRowKey = this.cuurentValidationRow();
       if (!(await this.validateRow(leftRowKey))) return this.focusFault();
       const row = await this.order.addNewDetailRow();
@@ -335,7 +256,7 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
     });
   }
   protected removeDetail(row: TransactionRow): Promise<void> {
-    return this.runAlone(async () => {
+    return this.steps.runAlone(async () => {
       await this.order.removeRows([row]);
       if (this.cuurentValidationRow() === rowKeyOf(row)) this.cuurentValidationRow.set('');
       this.noteChange();
@@ -366,13 +287,13 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
   // Documents
 
   protected chooseDocument(): Promise<void> {
-    return this.runAlone(async () => {
+    return this.steps.runAlone(async () => {
       const document = await this.documents.choose();
       if (document) await this.attachedCallback(document);
     });
   }
   protected addContent(): Promise<void> {
-    return this.documents.add((document) => void this.runAlone(() => this.attachedCallback(document)));
+    return this.documents.add((document) => void this.steps.runAlone(() => this.attachedCallback(document)));
   }
 
   /** Shows a document, and fills empty fields with its values. */
@@ -390,8 +311,8 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
     for (const [name] of newValues) await this.changeItem(header, name);
     if (data.lines?.length) await this.setDataExtractedFromPdf(data.lines);
     this.noteChange();
-    if (!this.order.lines().some((row) => this.hasFaults(row))) return;
-    this.notice.set('Some lines need to be corrected. They are marked.');
+    if (!this.order.lines().some((row) => this.fields.hasFaults(row))) return;
+    this.steps.notice.set('Some lines need to be corrected. They are marked.');
     setTimeout(() => this.findFirstFault()?.scrollIntoView({ block: 'center' }));
   }
 
@@ -408,7 +329,7 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
     this.isChecking.set(true);
     try {
       const isHeaderValid = await this.order.validate([this.order.header()!]);
-      if (!isHeaderValid) this.showGroups(true);
+      if (!isHeaderValid) this.fields.showGroups(true);
       return (await this.order.validate(this.order.lines())) && isHeaderValid;
     } finally {
       this.isChecking.set(false);
@@ -417,9 +338,9 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
 
   /** Saves the order. If it has errors, the first one is shown instead. */
   protected save(): Promise<void> {
-    return this.runAlone(async () => {
+    return this.steps.runAlone(async () => {
       if (!(await this.checkAll())) {
-        this.notice.set(`The order is not saved yet. ${this.firstFault()}`);
+        this.steps.notice.set(`The order is not saved yet. ${this.fields.firstFault()}`);
         return this.focusFault();
       }
       const key = await this.order.finish();

@@ -10,7 +10,7 @@ import {
 } from '@angular/core';
 import { DateAdapter } from '@angular/material/core';
 import { MatDatepickerModule, type MatDatepickerInputEvent } from '@angular/material/datepicker';
-import { mdiCalendar, mdiMagnify } from '@mdi/js';
+import { mdiCalendarMonthOutline, mdiMagnify } from '@mdi/js';
 import { formatDate, parseDate, plainNumber } from '../../../../base/index.ts';
 import type { FormField } from '../../../../contract/index.ts';
 import { dayFirstDates } from '../../../core/date-adapter.ts';
@@ -149,7 +149,7 @@ export class OrderFieldComponent {
   readonly entered = output<string>();
   readonly lookup = output<void>();
 
-  protected readonly icons = { calendar: mdiCalendar, lookup: mdiMagnify };
+  protected readonly icons = { calendar: mdiCalendarMonthOutline, lookup: mdiMagnify };
   protected readonly calendarHeader = CalendarHeaderComponent;
   protected readonly shownText = computed(() => this.field().options?.get(this.value()) ?? this.value());
   protected readonly isNumber = computed(() => ['number', 'decimal'].includes(this.field().dataType));

@@ -1,6 +1,6 @@
-import { messageOf, VeltoConstants, writeLog } from '../../base/index.ts';
-import { getHostUrl } from '../../net/index.ts';
-import { ownedWork, type UserWork } from '../../storage/index.ts';
+import { messageOf, VeltoConstants, writeLog } from '../base/index.ts';
+import { getHostUrl } from '../net/index.ts';
+import { ownedWork, type UserWork } from '../storage/index.ts';
 
 /** The drafts of one user, by their subject. Each change is saved on the device. */
 class Drafts<Draft> {
@@ -14,6 +14,9 @@ class Drafts<Draft> {
     this.loaded = this.load();
   }
 
+  get subjects(): string[] {
+    return [...this.bySubject.keys()];
+  }
   get(subject: string): Draft | undefined {
     return this.bySubject.get(subject);
   }
