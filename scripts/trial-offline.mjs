@@ -2,7 +2,8 @@
 // Enters orders on the editor's screens in a real browser, while pages and browsers are killed at random moments and
 // the network fails at random requests. Each order that was reported as saved must reach the server once, as it was
 // typed, and in the order of saving. Every third one has a document, which must be there once, too. Documents are also
-// added to a saved order without a network. The server refuses every tenth document until the user syncs at last.
+// added to a saved order without a network. The server refuses every tenth document until the user syncs at last. An
+// order that comes back unfinished after a kill is given up, and must not arrive.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { rm } from 'node:fs/promises';
@@ -198,6 +199,8 @@ const safe = [];
 const savedOrder = 'SO-1002';
 const safeFiles = [];
 const faults = [];
+/** References of the orders that were open when the app was killed, and that the user has given up afterwards. */
+const givenUp = [];
 let kills = 0;
 try {
   await open();
@@ -205,21 +208,25 @@ try {
     const order = typeOrder(number);
     const note = `Later note ${number}`;
     const isFile = number % 4 === 0;
+    const willBeKilled = random() < 0.25;
+    // Long enough for the device to keep the unfinished order.
+    const pause = willBeKilled && random() < 0.5 ? 2000 : 0;
     let isKilled = false;
     const work = isFile
       ? page.evaluate(([key, content]) => window.addFile(key, content), [savedOrder, note])
-      : page.evaluate((typed) => window.enterOrder(typed), order);
+      : page.evaluate(([typed, pause]) => window.enterOrder(typed, pause), [order, pause]);
     const entering = work.then(
       () => (isFile ? safeFiles.push(note) : safe.push(order)),
       (error) => isKilled || faults.push(`${isFile ? note : order.reference}: ${error.message}`),
     );
     if (random() < 0.4) page.evaluate(() => void window.sync().catch(() => {})).catch(() => {});
-    if (random() < 0.25) {
-      await wait(random() * 400);
+    if (willBeKilled) {
+      await wait(random() * (400 + 1.5 * pause));
       isKilled = true;
       await kill();
       kills++;
       await open();
+      givenUp.push(...(await page.evaluate(() => window.giveUpUnfinished())));
     }
     await entering;
   }
@@ -237,16 +244,17 @@ try {
   const changed = safe
     .map((typed) => ({ typed, saved: arrived.find(({ reference }) => reference === typed.reference) }))
     .filter(({ typed, saved }) => saved && !isDeepStrictEqual(saved, typed));
+  const returned = givenUp.filter((reference) => references.includes(reference));
   const numbers = references.map((reference) => Number(reference.slice('trial '.length)));
   const isInOrder = numbers.every((number, index) => index === 0 || number > numbers[index - 1]);
   const left = await page.evaluate(() => window.waiting());
   console.log(
     `${safe.length} orders and ${safeFiles.length} later files reported as saved, ${arrived.length} and ` +
-      `${notes.length} arrived, ${kills} kills, ` +
+      `${notes.length} arrived, ${kills} kills, ${givenUp.length} unfinished orders came back, ` +
       `${((performance.now() - start) / 1000).toFixed(1)} s`,
   );
-  if ([lost, twice, changed, faults].some(({ length }) => length) || !isInOrder || left) {
-    console.error(inspect({ lost, twice, changed, faults, isInOrder, left }, { depth: 6 }));
+  if ([lost, twice, returned, changed, faults].some(({ length }) => length) || !isInOrder || left) {
+    console.error(inspect({ lost, twice, returned, changed, faults, isInOrder, left }, { depth: 6 }));
     process.exitCode = 1;
   }
 } finally {

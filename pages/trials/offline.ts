@@ -21,7 +21,16 @@ const orders = MenuEntry.of({
   isOfflineEnabled: 'true',
 });
 
-/** Waits until `find` finds something on the screen. An unexpected question ends the trial. */
+const isAtHand = (button: HTMLElement) => !button.closest('[inert]') && button.checkVisibility();
+const findButton = (name: string) =>
+  [...document.querySelectorAll('button')].find(
+    (button) => (button.ariaLabel ?? button.textContent.trim()) === name && isAtHand(button),
+  );
+
+/**
+ * Waits until `find` finds something on the screen. Where documents could not be loaded or added, it tries again. An
+ * unexpected question ends the trial.
+ */
 async function until<Found>(what: string, find: () => Found | null | undefined): Promise<Found> {
   for (let tries = 0; tries < 3000; tries++) {
     const found = find();
@@ -30,18 +39,15 @@ async function until<Found>(what: string, find: () => Found | null | undefined):
     // The server has refused a document, which says nothing of the order.
     if (question?.textContent.includes('sync screen keeps')) question.querySelector('button')!.click();
     else if (question) throw new Error(`A message in the way of ${what}: ${question.textContent}`);
+    // Once in a while, as a user would.
+    if (tries % 50 === 49) findButton('Try again')?.click();
     await new Promise((resolve) => setTimeout(resolve, 5));
   }
   throw new Error(`${what} did not come: ${document.body.innerText.slice(0, 300)}`);
 }
 
 async function press(name: string): Promise<void> {
-  const isAtHand = (button: HTMLElement) => !button.closest('[inert]') && button.checkVisibility();
-  const buttons = () => [...document.querySelectorAll('button')];
-  const button = await until(name, () =>
-    buttons().find((other) => (other.ariaLabel ?? other.textContent.trim()) === name && isAtHand(other)),
-  );
-  button.click();
+  (await until(name, () => findButton(name))).click();
 }
 
 async function type(formNo: number, values: Record<string, string>): Promise<void> {
@@ -69,8 +75,10 @@ async function attach(content: string): Promise<void> {
   await until('the document', () => !document.querySelector('.contentPluginPopup'));
 }
 
-/** Enters an order on the editor's screens. It must be safe when this has resolved. */
-async function enterOrder({ lines, files, ...head }: TypedOrder): Promise<void> {
+/**
+ * Enters an order on the editor's screens, with a pause before it is finished. It must be safe when this has resolved.
+ */
+async function enterOrder({ lines, files, ...head }: TypedOrder, pause = 0): Promise<void> {
   await openScreen('editor', orders, { mode: 'A' });
   await type(1, head);
   for (const content of files) await attach(content);
@@ -80,9 +88,31 @@ async function enterOrder({ lines, files, ...head }: TypedOrder): Promise<void> 
     await type(2, line);
     await press('Done');
   }
+  if (pause) await new Promise((resolve) => setTimeout(resolve, pause));
   await press('Finish');
   await until('the summary', () => document.querySelector('#summary_msgLabel'));
   await press('Close');
+}
+
+/**
+ * Goes on as after a sign-in: the orders that were open when the app ended open again. Gives them up, and returns their
+ * references.
+ */
+async function giveUpUnfinished(): Promise<string[]> {
+  const state = VeltoGlobal.getInstance();
+  state.events.emit('started', state);
+  // Long enough to find nothing.
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  const references: string[] = [];
+  while (state.currentScreen?.object) {
+    const input = await until('the order', () => document.querySelector<HTMLInputElement>('[id$=".reference"]'));
+    references.push(input.value);
+    await until('its notice', () => document.querySelector('.editor-notice'));
+    await press('Abort');
+    await press('OK');
+    await until('the end of the order', () => !input.isConnected);
+  }
+  return references;
 }
 
 /** Adds a document to a saved order, without a network. It must be safe when this has resolved. */
@@ -132,4 +162,4 @@ VeltoGlobal.getInstance().setSignedIn(true);
 new WallToWallPanel('Home').enter();
 if (location.hash === '#screen') await showScreen();
 const waiting = async () => (await offline.listWaiting()).length + (await offline.listRefusedFiles()).length;
-Object.assign(window, { enterOrder, addFile, sync: offline.sync, waiting });
+Object.assign(window, { enterOrder, addFile, giveUpUnfinished, sync: offline.sync, waiting });

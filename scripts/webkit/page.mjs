@@ -266,7 +266,10 @@ export class WebKitPage {
 
   /** Waits until all animations have ended. */
   async rest() {
-    const isMoving = () => document.getAnimations().some(({ playState }) => playState === 'running');
+    const isMoving = () =>
+      document
+        .getAnimations()
+        .some(({ playState, timeline }) => playState === 'running' && timeline === document.timeline);
     while (await this.evaluate(isMoving)) await wait(50);
   }
 

@@ -82,6 +82,7 @@ export const lookupFilter = (col_name: string, col_descr: string, obj_name: stri
   col_descr,
   type: '1',
   multi_opt: '1',
+  show_ontitle: '1',
   pophelp: { obj_name, field_name: col_name },
 });
 

@@ -1,4 +1,4 @@
-import { escapeHtml } from '../../src/base/index.ts';
+import { escapeHtml, parseDate } from '../../src/base/index.ts';
 import {
   batchExportServlet,
   compliancePage,
@@ -9,6 +9,7 @@ import {
 } from '../../src/contract/index.ts';
 import { headOf, recordsOf } from '../company/index.ts';
 import { dataSources, pagesOf, reports } from '../company/reports.ts';
+import { datePattern } from '../company/samples.ts';
 import { dayReport, summariesOf } from '../company/work-days.ts';
 import type { Conversation, Reply } from '../suite.ts';
 
@@ -49,7 +50,10 @@ export const conversations: Conversation[] = [
       const customer = get('name');
       const planned = recordsOf(company, 'planned_visit').map(headOf);
       const visits = planned.filter(({ cust_name }) => !customer || cust_name === customer);
-      const rows = visits.slice(0, 12).map(({ start_at = '', cust_name = '' }) => [start_at, cust_name, 'Seen']);
+      const rows = visits.slice(0, 12).map(({ start_at = '', cust_name = '' }) => {
+        const day = parseDate(start_at.slice(0, 10), datePattern);
+        return [start_at.slice(0, 16), cust_name, day < new Date() ? 'Seen' : 'Planned'];
+      });
       const cells = rows.map((row) => `<tr>${row.map((cell) => `<td>${escapeHtml(cell)}</td>`).join('')}</tr>`);
       const body = `<h3>${escapeHtml(get('personName') || customer)}</h3><table>${cells.join('')}</table>`;
       return { type: 'text/html', body: `<!doctype html><body style="font-family: sans-serif">${body}</body>` };

@@ -27,6 +27,11 @@ test('only the calls that the user chooses are sent', async () => {
   await expect.poll(() => sent('CALL_LOG_DATA')).toHaveLength(1);
   const { body } = sent('CALL_LOG_DATA')[0]!;
   expect(JSON.parse(new URLSearchParams(body).get('RESULT')!)).toEqual([calls[1]]);
+  suite.try('no');
+  uploadCallLog();
+  await page.getByText('Asha').click();
+  await page.getByRole('button', { name: 'Done' }).click();
+  await expect.poll(() => messages).toEqual([expect.stringContaining('The server has not done this')]);
 });
 
 test('the way of the device is told where there is one, and a failure is too', async () => {

@@ -11,6 +11,7 @@ import {
 import { NativeFailure, nativeShell } from '../bridges/index.ts';
 import { plainPophelpAnswer, type PophelpRow } from '../contract/index.ts';
 import { askSuite, tellFailure } from '../net/index.ts';
+import { expectNoRefusal } from '../objects/index.ts';
 import { MVeltoPopHelp } from '../widgets/inputs/index.ts';
 
 /** Services of the device that page scripts and components ask for by name. */
@@ -80,7 +81,7 @@ export function getCallLog({ onSuccess, onFailure }: ServiceCallbacks): void {
 async function sendCalls(entries: CallEntry[]): Promise<void> {
   const parameters = { ACTION: 'CALL_LOG_DATA', RESULT: JSON.stringify(entries) };
   try {
-    await askSuite({ servlet: 'RIAWizardHandlerServlet', parameters, method: 'POST' });
+    expectNoRefusal(await askSuite({ servlet: 'RIAWizardHandlerServlet', parameters, method: 'POST' }));
   } catch (error) {
     tellFailure(error, 'Exception ');
   }

@@ -1,13 +1,33 @@
-import { defineScreen, plainAlert, VeltoGlobal } from '../base/index.ts';
+import { defineScreen, messageOf, plainAlert, VeltoGlobal, writeLog } from '../base/index.ts';
 import { prepareLaidAside, getTitlesLeftElsewhere, resumeLaidAside } from './transaction/laid-aside.ts';
+import type { EditorStart } from './transaction/types.ts';
 
-/** Opens the transactions again that were unfinished when the app ended. */
-async function resumeUnfinished(): Promise<void> {
-  const { findUnfinished } = await import('./transaction/unfinished.ts');
-  const unfinished = await findUnfinished();
-  if (!unfinished.length) return;
-  const { resumeEditor } = await import('./screen/index.ts');
-  unfinished.forEach(resumeEditor);
+/**
+ * Opens the user's unfinished transactions again: those that were open when his session ended, and those that were when
+ * the app ended. They lie below a screen that a notification or the shell has opened meanwhile. Transactions of another
+ * application or site are only named.
+ */
+async function resumeAll(): Promise<void> {
+  const state = VeltoGlobal.getInstance();
+  const startScreen = state.currentScreen;
+  const laidAside = resumeLaidAside();
+  const others = getTitlesLeftElsewhere();
+  let starts: EditorStart[] = [];
+  // A page that the server hosts keeps no work on the device.
+  if (!state.isHostedMode()) {
+    const found = await (await import('./transaction/unfinished.ts')).findUnfinished();
+    starts = found.starts;
+    others.push(...found.titlesElsewhere);
+  }
+  // Without this message the user might take the transaction for lost, and enter it again.
+  if (others.length)
+    plainAlert(`Not finished yet: ${others.join(', ')}.\nYou can go on in the application and site where you began.`);
+  if (!laidAside.length && !starts.length) return;
+  const { reopenEditor, resumeEditor } = await import('./screen/index.ts');
+  const shownScreen = state.currentScreen;
+  for (const transaction of laidAside) void reopenEditor(transaction);
+  for (const start of starts) resumeEditor(start);
+  if (shownScreen !== startScreen) shownScreen?.enter();
 }
 
 export function contribute(): void {
@@ -15,13 +35,6 @@ export function contribute(): void {
   const { events } = VeltoGlobal.getInstance();
   events.on('sessionChanged', (signedIn) => signedIn && prepareLaidAside());
   events.on('started', () => {
-    const unfinished = resumeLaidAside();
-    if (unfinished.length)
-      void import('./screen/index.ts').then(({ reopenEditor: goOnWith }) => unfinished.forEach(goOnWith));
-    void resumeUnfinished();
-    const others = getTitlesLeftElsewhere();
-    // Without this message the user might take the transaction for lost, and enter it again.
-    if (others.length)
-      plainAlert(`Not finished yet: ${others.join(', ')}.\nYou can go on in the application and site where you began.`);
+    resumeAll().catch((error) => writeLog(`Unfinished work stays on the device: ${messageOf(error)}`));
   });
 }

@@ -123,11 +123,11 @@ describe('position', () => {
     ['2', 1, 'gps', ['User denied the request for Geolocation.\nPlease turn ON GPS and Try Again.']],
     ['7', 2, 'gps', ['Application Error : GPS Configuration']],
     ['0', 1, 'Welcome to the suite', []],
-  ])('missing under the option %s', async (option, reason, ending, told) => {
+  ])('missing under the option %s', async (option, reason, ending, messages) => {
     VeltoConstants.GEO_POS_OPTION = option;
     vi.spyOn(nativeShell, 'position').mockRejectedValue(new NativeFailure('GpsTracking', '', reason));
     expect(await endingOf(request())).toBe(ending);
-    expect(alerts()).toEqual(told);
+    expect(alerts()).toEqual(messages);
   });
 
   test('wanted: not every step of an editor waits for a device that finds none', async () => {
@@ -329,10 +329,10 @@ describe('errors in an answer', () => {
     ['those of several lists', `<Root>${writeErrors([wrong])}<a/>${writeErrors([{}])}</Root>`, 2, []],
     ['none without a list', '<error id="1"/>', 0, []],
     ['an unreadable one as it is', '<Errors><error id="1"/></Errors>', 0, [expect.stringContaining('<error id="1"/>')]],
-  ])('%s', (_, text, shown, told) => {
+  ])('%s', (_, text, shown, messages) => {
     expect(checkResponse({ status: 200, text })).toBe(false);
     expect(confirm).toHaveBeenCalledTimes(shown);
-    expect(alerts()).toEqual(told);
+    expect(alerts()).toEqual(messages);
   });
 });
 
@@ -342,9 +342,9 @@ describe('the end of a session', () => {
     expect(await Promise.all([endingOf(request()), endingOf(request())])).toEqual(['session', 'session']);
     expect(openLogin.mock.calls).toEqual([['Login:False']]);
     expect(state.isSignedIn()).toBe(false);
-    const told = confirm.mock.calls.length;
+    const questionCount = confirm.mock.calls.length;
     expect(await endingOf(request())).toBe('session');
-    expect(confirm).toHaveBeenCalledTimes(told);
+    expect(confirm).toHaveBeenCalledTimes(questionCount);
 
     state.setSignedIn(true);
     expect(checkResponse({ status: 200, text: 'SESSIONKIL' })).toBe(false);

@@ -48,8 +48,8 @@ test.each([
   ['days', ['02/01/2026', '', '10/12/2025'], ['', '10/12/2025', '02/01/2026']],
   ['times', ['02/01/2026 09:00:00', '02/01/2026 08:59:00'], ['02/01/2026 08:59:00', '02/01/2026 09:00:00']],
   ['texts among numbers', ['9', 'abc', '10'], ['10', '9', 'abc']],
-])('a column of %s has one order', (_, given, sorted) => {
-  const table = new FeedsManager(given.map((n) => ({ values: { n } })));
+])('a column of %s has one order', (_, numbers, sorted) => {
+  const table = new FeedsManager(numbers.map((n) => ({ values: { n } })));
   const order = () => table.visible.map(({ values }) => values.n);
   table.sortFeedsOnColumn('n');
   expect(order()).toEqual(sorted);

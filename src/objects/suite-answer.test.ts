@@ -10,10 +10,10 @@ test.each([
   ['no answer, but a copy', noAnswer(), undefined, { value: 'old', failure: 'No answer' }],
   ['a refusal, over which no copy shows', new Error('Not allowed'), undefined, { failure: 'Not allowed' }],
   ['a failure after an answer, which stays', noAnswer(), 'last', { value: 'last', failure: 'No answer' }],
-])('%s', async (_, told, before, expected) => {
+])('%s', async (_, reply, before, expected) => {
   startSession();
   const answer = new SuiteAnswer<string>({
-    ask: async () => (told instanceof Error ? Promise.reject(told) : told),
+    ask: async () => (reply instanceof Error ? Promise.reject(reply) : reply),
     findCopy: async () => 'old',
   });
   answer.value = before;

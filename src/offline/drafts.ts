@@ -8,11 +8,11 @@ class Drafts<Draft> {
   /** Subjects whose drafts are not saved yet. */
   private readonly changed = new Set<string>();
   private isSaving = false;
-  readonly loaded: Promise<void>;
 
-  constructor(private readonly stored: UserWork) {
-    this.loaded = this.load();
-  }
+  constructor(
+    private readonly name: string,
+    private readonly stored: UserWork,
+  ) {}
 
   get subjects(): string[] {
     return [...this.bySubject.keys()];
@@ -31,10 +31,32 @@ class Drafts<Draft> {
     void this.save(subject);
   }
 
-  private async load(): Promise<void> {
-    const stored = await this.stored.readJson<Record<string, Draft>>({});
-    for (const [subject, draft] of Object.entries(stored))
-      if (!this.changed.has(subject)) this.bySubject.set(subject, draft);
+  /** Reads the drafts from the device. Another tab may have written some, and sent others, since the last time. */
+  load(): Promise<void> {
+    return this.whileAlone(async () => {
+      const stored = await this.read();
+      for (const subject of this.subjects)
+        if (!stored.has(subject) && !this.changed.has(subject)) this.bySubject.delete(subject);
+      for (const [subject, draft] of stored) {
+        // A screen compares its draft with the one at hand, so that only another tab's takes its place.
+        const isSame = JSON.stringify(draft) === JSON.stringify(this.bySubject.get(subject));
+        if (!isSame && !this.changed.has(subject)) this.bySubject.set(subject, draft);
+      }
+    });
+  }
+
+  private async read(): Promise<Map<string, Draft>> {
+    return new Map(Object.entries(await this.stored.readJson<Record<string, Draft>>({})));
+  }
+
+  private lastStep: Promise<unknown> = Promise.resolve();
+  /** Runs a step while neither this tab nor another one reads or writes the drafts. */
+  private whileAlone(step: () => Promise<void>): Promise<void> {
+    const run = this.lastStep.then(async () =>
+      navigator.locks ? navigator.locks.request(`Velto drafts ${this.name}`, step) : step(),
+    );
+    this.lastStep = run.catch(() => {});
+    return run;
   }
 
   /** Saves the changed drafts. Those of other tabs stay. What the user types meanwhile is saved together afterwards. */
@@ -43,22 +65,30 @@ class Drafts<Draft> {
     if (this.isSaving) return;
     this.isSaving = true;
     try {
-      await this.loaded;
-      while (this.changed.size) {
-        const drafts = new Map(Object.entries(await this.stored.readJson<Record<string, Draft>>({})));
-        for (const changed of this.changed) {
-          const draft = this.bySubject.get(changed);
-          if (draft === undefined) drafts.delete(changed);
-          else drafts.set(changed, draft);
-        }
-        this.changed.clear();
-        await this.stored.save(JSON.stringify(Object.fromEntries(drafts)));
-      }
+      while (this.changed.size) await this.whileAlone(() => this.saveChanged());
     } catch (error) {
       // The text is still in its box, where the user sees it.
       writeLog(`Drafts are not kept on this device: ${messageOf(error)}`);
     } finally {
       this.isSaving = false;
+    }
+  }
+
+  private async saveChanged(): Promise<void> {
+    const drafts = await this.read();
+    const subjects = [...this.changed];
+    for (const subject of subjects) {
+      const draft = this.bySubject.get(subject);
+      if (draft === undefined) drafts.delete(subject);
+      else drafts.set(subject, draft);
+    }
+    this.changed.clear();
+    try {
+      await this.stored.save(JSON.stringify(Object.fromEntries(drafts)));
+    } catch (error) {
+      // The next change saves them, too: a draft that was sent must not come back.
+      for (const subject of subjects) this.changed.add(subject);
+      throw error;
     }
   }
 }
@@ -73,7 +103,8 @@ export function defineDrafts<Draft>(kind: string): () => Drafts<Draft> {
   const byUser = new Map<string, Drafts<Draft>>();
   const ofUser = () => {
     const user = `${VeltoConstants.userId.toUpperCase()}@${new URL(getHostUrl(), document.baseURI).host}`;
-    const userDrafts = byUser.get(user) ?? new Drafts<Draft>(ownedWork(`DRAFTS_${kind}_${user}`));
+    const name = `DRAFTS_${kind}_${user}`;
+    const userDrafts = byUser.get(user) ?? new Drafts<Draft>(name, ownedWork(name));
     byUser.set(user, userDrafts);
     return userDrafts;
   };
@@ -81,7 +112,7 @@ export function defineDrafts<Draft>(kind: string): () => Drafts<Draft> {
   return ofUser;
 }
 
-/** Reads the user's drafts from the device. Called before the first box for them shows. */
+/** Reads the user's drafts from the device. Called before a screen with boxes for them shows. */
 export const loadDrafts = async (): Promise<void> => {
-  await Promise.all(draftStores.map((ofUser) => ofUser().loaded));
+  await Promise.all(draftStores.map((ofUser) => ofUser().load()));
 };

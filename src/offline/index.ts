@@ -1,6 +1,7 @@
 export { addCachingKeyToLocalStorage, listRefusedFiles, removeRefusedFile, syncAttachment } from './attachments.ts';
 export * from './data-models.ts';
 export { defineDrafts, loadDrafts } from './drafts.ts';
+export { reserve } from './holds.ts';
 export {
   belongsToWaiting,
   connectionPrefix,
@@ -21,4 +22,5 @@ export { findWaiting, syncTodaysDashboard, visitObject, writeOfflineDataToFile }
 export * from './scope-data.ts';
 export { joinForms, MVeltoOffline, type FormTexts } from './transaction.ts';
 export * from './sync.ts';
+export { forgetFinished, listUnfinishedFiles, unfinishedTransactions } from './unfinished.ts';
 export { registerAttachmentUploader, type AttachmentUploader, type RefusedFile } from './uploader/index.ts';

@@ -318,8 +318,8 @@ test.each([
   }
   state.offline = false;
   expect(deviceValue('_title').text).toBe('Visits');
-  const told = ['SAVED_DCR_DATE', 'LAST_DCR_DATE', 'LAST_DCR_DATE_DISP', 'MAX_DCR_DATE'];
-  expect(told.map((name) => deviceValue(`visit_${name}`).text)).toEqual([
+  const dayReportKeys = ['SAVED_DCR_DATE', 'LAST_DCR_DATE', 'LAST_DCR_DATE_DISP', 'MAX_DCR_DATE'];
+  expect(dayReportKeys.map((name) => deviceValue(`visit_${name}`).text)).toEqual([
     '2026-01-30;2026-01-31',
     '2026-01-31',
     shown,

@@ -36,6 +36,7 @@ import {
 import { offlineNews } from './news.ts';
 import { descriptionOf, setLastDCRDate, syncTodaysDashboard, writeOfflineDataToFile } from './save.ts';
 import { joinForms, type FormTexts, type MVeltoOffline } from './transaction.ts';
+import { forgetFinished } from './unfinished.ts';
 import type { RefusedFile } from './uploader/index.ts';
 
 export const connectFirst = 'This action requires network connection. \nPlease connect and try again.';
@@ -167,6 +168,8 @@ const lastTransaction = deviceValue('LAST_TRANS_XML');
 async function sendWaiting(run: Run): Promise<void> {
   const own = run.editor?.transaction;
   if (own && !own.isStored) return void (await send(withoutStorage(descriptionOf(own)), own.forms, run));
+  // Once they are sent, nothing tells that their unfinished copies are out of date.
+  if (!own) await forgetFinished();
   const accepted: WaitingTransaction[] = [];
   let lastXml = '';
   let removal: Promise<unknown> = Promise.resolve();

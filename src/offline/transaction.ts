@@ -29,14 +29,14 @@ export class MVeltoOffline {
 
   /**
    * `earlier` is a transaction that may have reached the server: under a new id, the server would save it twice. It has
-   * forms if it waits on the device.
+   * forms if it waits on the device, or if its editor was open when the app ended: then it is unfinished.
    */
   constructor(
     readonly objName: string,
     readonly editorId: string,
-    earlier?: { offlineId: string; forms?: FormTexts },
+    earlier?: { offlineId: string; forms?: FormTexts; isUnfinished?: boolean },
   ) {
-    this.isInOfflineEdit = this.isStored = earlier?.forms !== undefined;
+    this.isInOfflineEdit = this.isStored = earlier?.forms !== undefined && !earlier.isUnfinished;
     this.offlineId = earlier?.offlineId ?? newOfflineId();
     this.forms = new Map(earlier?.forms);
   }

@@ -17,9 +17,9 @@ const waitingFiles = () => import('./host/waiting-files.ts');
 /** Drops files whose transaction was never finished. */
 async function dropForgottenFiles(): Promise<void> {
   try {
-    const { listWaiting } = await import('../offline/index.ts');
+    const { listUnfinishedFiles, listWaiting } = await import('../offline/index.ts');
     const waitingIds = (await listWaiting()).flatMap(({ attachments }) => attachments);
-    await (await waitingFiles()).dropForgotten(waitingIds);
+    await (await waitingFiles()).dropForgotten([...waitingIds, ...(await listUnfinishedFiles())]);
   } catch (error) {
     writeTraceLog(`Forgotten files stay: ${messageOf(error)}`);
   }

@@ -14,7 +14,7 @@ import { installNamespace } from './page/index.ts';
 import type { DoneEvent, PluginOptions } from './index.ts';
 
 let suite: TestSuite;
-let told = '';
+let lastNews = '';
 const record: PluginOptions = {
   OBJ_NAME: 'sales_order',
   REF_SERIES: 'S-ORD',
@@ -26,7 +26,7 @@ beforeEach(() => {
   suite = startSession();
   hostPlugins(() => appSurroundings);
   vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
-  replacePlainAlert((message) => (told = message));
+  replacePlainAlert((message) => (lastNews = message));
   document.body.replaceChildren();
 });
 
@@ -82,7 +82,7 @@ test('a replaced document makes room for the new one, and stays where the server
   await button('Back').click();
   suite.try('errors', { match: 'REMOVE_ATTACHMENT' });
   await replaceFirst('newer.pdf');
-  await expect.poll(() => told).toContain('The server refused this.');
+  await expect.poll(() => lastNews).toContain('The server refused this.');
   expect(tiles()).toEqual(['newer.pdf', 'new.pdf', 'second-page.png']);
   expect(events.map(({ action }) => action)).toEqual(['REPLACE', 'REPLACE']);
 });
@@ -93,7 +93,7 @@ test('the viewer follows a replacement, which needs a network before it takes a 
   await expect.element(button('Replace')).toBeVisible();
   VeltoGlobal.getInstance().offline = true;
   await button('Replace').click();
-  await expect.poll(() => told).toContain('requires network connection');
+  await expect.poll(() => lastNews).toContain('requires network connection');
   expect(document.querySelector('.addPage')).toBeNull();
   VeltoGlobal.getInstance().offline = false;
   await button('Replace').click();
@@ -264,7 +264,7 @@ test('a signature needs a stroke', async () => {
   await button('Add new attachment.').click();
   await page.getByRole('button', { name: 'Signature' }).click();
   await button('Done').click();
-  await expect.poll(() => told).toBe('Please provide signature first');
+  await expect.poll(() => lastNews).toBe('Please provide signature first');
   const canvas = document.querySelector<HTMLElement>('.signatureArea canvas')!;
   const { left, top } = canvas.getBoundingClientRect();
   const pen = { isPrimary: true, bubbles: true, buttons: 1, pressure: 0.5 };

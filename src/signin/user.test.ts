@@ -256,9 +256,9 @@ test.each([
   ['{"pairedDevices":[{"deviceName":"Van 3","deviceType":"Tab"},{"deviceName":"Omar","status":1}]}', 'Van 3 Omar 1'],
   ['{}', 'No Devices found'],
   ['', 'No Devices found'],
-])('the devices in %s', (told, shown) => {
+])('the devices in %s', (json, shown) => {
   const list = new DeviceList();
-  list.refreshDevicesHrzPnl(told);
+  list.refreshDevicesHrzPnl(json);
   const words = [...list.element.querySelectorAll('span')].map(({ textContent }) => textContent);
   expect(words.filter(Boolean).join(' ')).toBe(shown);
 });

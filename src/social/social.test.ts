@@ -178,6 +178,14 @@ test('drafts are there after the app was killed, for their writer only', async (
     return [trialDrafts().get('G1'), trialDrafts().get('G2')];
   };
   await vi.waitFor(async () => expect(await afterRestart()).toEqual(['Half a sentence', undefined]));
+  // A second tab has read the drafts before the first one sends them.
+  const inOtherTab = defineDrafts<string>('TRIAL');
+  await loadDrafts();
+  drafts().delete('G1');
+  await vi.waitFor(async () => expect(await afterRestart()).toEqual([undefined, undefined]));
+  expect(inOtherTab().subjects).toEqual([]);
+  drafts().set('G1', 'Mine');
+  await vi.waitFor(async () => expect(await afterRestart()).toEqual(['Mine', undefined]));
   signIn(suite, 'OMAR');
   expect(await afterRestart()).toEqual([undefined, undefined]);
 });
@@ -334,7 +342,7 @@ test('a record is shared to a user and a group, once, and the user is told', asy
   await vi.waitFor(() => expect(shown('.share-files .attachedFile').length).toBeGreaterThan(3));
   press('Share');
   await vi.waitFor(() => expect(find('.share-fault').textContent).toContain('Please choose'));
-  for (const [typed, wanted] of [
+  for (const [typed, suggestion] of [
     ['om', 'Omar Haddad'],
     ['product', 'Product Questions'],
   ] as const) {
@@ -344,7 +352,7 @@ test('a record is shared to a user and a group, once, and the user is told', asy
     search.dispatchEvent(new Event('input'));
     await vi.waitFor(() =>
       shown('.sharePopupPnl [role=option]')
-        .find((one) => one.textContent.includes(wanted))!
+        .find((one) => one.textContent.includes(suggestion))!
         .click(),
     );
   }

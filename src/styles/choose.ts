@@ -14,20 +14,20 @@ function startFacts(deviceClass: DeviceClass): StartFacts {
 const inject = (names: readonly SheetName[]) => Promise.all(names.map((name) => sheets[name].ensureInjected()));
 
 /** The look that was asked for last. */
-let wanted: Look | undefined;
+let latestLook: Look | undefined;
 
 /**
  * Puts a look on the page. Its sheets load side by side; their order in the page is that of the names. Sheets of an
  * earlier theme stay in the page, switched off. A look without a theme has blue words.
  */
 async function wear(look: Look): Promise<void> {
-  wanted = look;
+  latestLook = look;
   const { sheets: names, theme = 'blue', passesFor } = look;
   Object.assign(VeltoGlobal.getInstance(), passesFor);
   setThemeColours(theme);
   await inject(['CommonSheet', ...names]);
   // Sheets that come late must not put an earlier theme over a later one.
-  if (look !== wanted) return;
+  if (look !== latestLook) return;
   for (const name of setSheets) sheets[name].isResting = !names.includes(name);
 }
 

@@ -47,12 +47,12 @@ afterEach(() => document.body.replaceChildren());
 /** A plugin as a page makes it, and what the page hears. */
 function create(kind: string, options: Record<string, unknown> = {}) {
   const { plugins, metadata, enums } = ext();
-  const told = new metadata.PluginMetadata();
+  const pluginMetadata = new metadata.PluginMetadata();
   for (const [name, value] of Object.entries({ ...order, IS_HOSTED_MODE: true, ...options }))
-    told.put(enums.MetadataKey![name], metadata.MetadataValue(value));
+    pluginMetadata.put(enums.MetadataKey![name], metadata.MetadataValue(value));
   const plugin = new plugins[kind]!();
   const news: object[] = [];
-  plugin.init(told);
+  plugin.init(pluginMetadata);
   for (const type of Object.values(enums.HandlerType!)) plugin.addHandler((heard) => news.push(heard), type);
   onTestFinished(() => plugin.dispose());
   return { plugin, news };
@@ -160,8 +160,8 @@ test('a phone opens a film in its own player, which logs its use; the second tim
     getDeviceInfo: () => ({ platform: 'Android' }),
   };
   type Done = (answer: unknown) => void;
-  const exec = (done: Done, _: Done, __: string, action: string, given: [string, ArrayBuffer]) =>
-    done(shell[action]?.(...given));
+  const exec = (done: Done, _: Done, __: string, action: string, args: [string, ArrayBuffer]) =>
+    done(shell[action]?.(...args));
   vi.stubGlobal('cordova', { exec });
   const timer = setInterval(() => document.dispatchEvent(new Event('deviceready')), 20);
   onTestFinished(() => {
@@ -170,15 +170,15 @@ test('a phone opens a film in its own player, which logs its use; the second tim
   });
   const { plugin } = create('AttachmentsPlugin', { IS_HOSTED_MODE: false, VIEW_ONLY: true });
   show(plugin.getViewUI());
-  const asked = (text: string) => suite.requests.filter(({ url }) => url.includes(text)).length;
+  const countRequests = (text: string) => suite.requests.filter(({ url }) => url.includes(text)).length;
   for (const times of [1, 2]) {
     await button('unloading-bay.mp4').click();
     await button('Play').click();
     await expect.poll(() => player.mock.calls.length).toBe(times);
     await button('Back').click();
-    await expect.poll(() => asked('SAVE_DOC_USAGE_DATA')).toBe(times);
+    await expect.poll(() => countRequests('SAVE_DOC_USAGE_DATA')).toBe(times);
   }
-  expect([player.mock.lastCall!.slice(1, 2), asked('DOC_ID=D5')]).toEqual([['VIDEO'], 1]);
+  expect([player.mock.lastCall!.slice(1, 2), countRequests('DOC_ID=D5')]).toEqual([['VIDEO'], 1]);
 });
 
 test('the picture of a user is cut by the tool of the page, and has an address on the server', async () => {
@@ -285,7 +285,7 @@ test('records that are asked for together each get their own pictures', async ()
 
 test('a picture comes from the device the second time; the least used leave first, and files of others never', async () => {
   const address = '/tarvex/WebQXTDocumentHandlerServlet?ACTION=GET_DOCUMENT&DOC_ID=D7&DOC_TYPE=png';
-  const asked = () => suite.requests.filter(({ url }) => url.includes('DOC_ID=D7')).length;
+  const countRequests = () => suite.requests.filter(({ url }) => url.includes('DOC_ID=D7')).length;
   const load = async () => {
     const image = ext().misc.getCachedImage!(address, 'D7', 'png') as HTMLImageElement;
     await expect.poll(() => image.naturalWidth).toBeGreaterThan(0);
@@ -302,12 +302,14 @@ test('a picture comes from the device the second time; the least used leave firs
     if (count === 50) await load();
   }
   now.mockRestore();
-  expect([cache.getLocalId(address) !== null, cache.getLocalId('P0'), asked()]).toEqual([true, null, 1]);
+  expect([cache.getLocalId(address) !== null, cache.getLocalId('P0'), countRequests()]).toEqual([true, null, 1]);
 });
 
 test('a file of the device is found by its folder and name', async () => {
-  const call = (name: string, ...given: unknown[]) =>
-    new Promise<unknown[]>((resolve) => ext().cordova.file[name]!(...given, (...told: unknown[]) => resolve(told)));
+  const call = (name: string, ...args: unknown[]) =>
+    new Promise<unknown[]>((resolve) =>
+      ext().cordova.file[name]!(...args, (...results: unknown[]) => resolve(results)),
+    );
   expect(await call('fileExists', '', 'none.png')).toEqual(['Error while getting file. ERROR_CODE : 1', null]);
   expect(await call('downloadFile', 'D7', '', 'page.png')).toEqual([null, 'base/downloads/page.png']);
   expect(await call('fileExists', null, 'page.png')).toEqual([null, 'base/downloads/page.png']);
@@ -330,8 +332,8 @@ test('a refused reply keeps its text; all comments come, though one of them is d
   post.click();
   await expect.poll(entries).toEqual(['The invoice is on its way.', 'By mail & <post>?', 'Two boxes came late.']);
   const real = globalThis.fetch;
-  vi.spyOn(globalThis, 'fetch').mockImplementationOnce(async (...asked) => {
-    const list = (await (await real(...asked)).json()) as { CMTS: object[] };
+  vi.spyOn(globalThis, 'fetch').mockImplementationOnce(async (...request) => {
+    const list = (await (await real(...request)).json()) as { CMTS: object[] };
     return Response.json({ CMTS: [{ CI: 'K0' }, ...list.CMTS] });
   });
   await button('Show all').click();

@@ -342,7 +342,7 @@ export const area: DashboardArea = {
           data_source: 'TeamSalesServlet',
           width: 'full',
           table: {
-            columns: [text('emp_name', 'Name'), text('month', 'Month', { width: '5em' }), number('amount', 'Sales')],
+            columns: [text('emp_name', 'Name'), text('month', 'Month', { width: '4em' }), number('amount', 'Sales')],
             group_by: 'emp_name',
             sum: ['amount'],
           },

@@ -33,9 +33,10 @@ function orderRows(company: Records): DashboardRow[] {
 
 const sources: DashboardArea['sources'] = {
   SalesOrdersServlet: orderRows,
-  /** Order lines, each with the columns of its order. */
+  /** Order lines, each with the columns of its order, but without its total, which would count once a line. */
   SalesLinesServlet(company) {
-    const orders = new Map(orderRows(company).map((order) => [order.ORDER_NO, order]));
+    const orders = new Map<unknown, DashboardRow>();
+    for (const { TOTAL: _, ...order } of orderRows(company)) orders.set(order.ORDER_NO, order);
     return recordsOf(company, 'sales_order').flatMap((record) =>
       rowsOf(record, 2).map(({ values }) => {
         const { item_group = '' } = findMaster(company, 'item', values.item_code) ?? {};

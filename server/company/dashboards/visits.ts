@@ -52,7 +52,7 @@ export const area: DashboardArea = {
       result: 'success',
       name: 'field_visits',
       title: 'Field Visits',
-      sub_title: 'CURRENT_MONTH,CURRENT_YEAR',
+      sub_title: 'All visits',
       filters: {
         filter: [
           {
@@ -61,7 +61,7 @@ export const area: DashboardArea = {
             multi_opt: '1',
           },
           choiceFilter('region', 'Region', regions),
-          { ...lookupFilter('cust_code', 'Customer', 'visit'), show_ontitle: '1' },
+          lookupFilter('cust_code', 'Customer', 'visit'),
         ],
       },
       data_sources: [

@@ -47,6 +47,7 @@ export class KeptWork<Work> {
       if (await isHeldElsewhere(this.name)) return null;
       const work = await page.findWork<Work>(this.name);
       this.wasReadOrWritten = true;
+      if (work !== null && !this.hasEnded) holdWork(this.name);
       return work;
     } catch (error) {
       writeLog(`Entered work on the device cannot be read: ${messageOf(error)}`);

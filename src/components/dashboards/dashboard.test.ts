@@ -119,6 +119,15 @@ test('what was seen is there without a network, and a full device shows it with 
   expect(textOf('Orders')).not.toContain('last saw');
 });
 
+test('a dashboard that was opened without a network shows as soon as there is one', async () => {
+  suite.network = false;
+  await open();
+  await expect.element(page.getByRole('alert')).toBeInTheDocument();
+  suite.network = true;
+  window.dispatchEvent(new Event('online'));
+  await expect.poll(() => textOf('Orders')).toContain('SO-');
+});
+
 test('a link in a row hands the record to the app', async () => {
   await open();
   await expect.poll(() => textOf('Orders')).toContain('SO-');
@@ -254,8 +263,12 @@ test('two quick taps open one tile, and Back leads to where the page was', async
   document.querySelector<HTMLElement>('qv-tile-body')!.style.paddingTop = '2000px';
   page.scrollTop = 1500;
   for (const REGION of ['East', 'East'])
-    lastHost().openDrillDown({ column: 'REGION', value: REGION, linkMetadata: 'orders', rowData: { REGION } });
+    lastHost().openDrillDown({
+      ...{ column: 'REGION', value: REGION, linkMetadata: 'orders' },
+      ...{ link_columns: 'CITY,AMOUNT', rowData: { REGION, city: 'Norwick', AMOUNT: 7 } },
+    });
   await expect.poll(() => document.querySelectorAll('.qv-tile-opened').length).toBe(1);
+  expect(document.querySelector('.qv-tile-opened .qv-tile-name')!.textContent).toMatch(/East, Norwick\s*$/);
   expect(page.scrollTop).toBeLessThan(1000);
   dashboard.goBack();
   await expect.poll(() => page.scrollTop).toBe(1500);

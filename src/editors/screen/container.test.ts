@@ -7,7 +7,14 @@ import { isHeldHere, openScreen, releaseWork, VeltoConstants, VeltoGlobal } from
 import { DeviceFileUtil } from '../../bridges/index.ts';
 import { MenuEntry } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
-import { listWaiting, navigateToEditor, registerAttachmentUploader, sync } from '../../offline/index.ts';
+import { ObjDetails } from '../../objects/index.ts';
+import {
+  listWaiting,
+  navigateToEditor,
+  registerAttachmentUploader,
+  sync,
+  unfinishedTransactions,
+} from '../../offline/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { contribute } from '../contribution.ts';
 import type { EditorArguments, VeltoEditorContainer } from './index.ts';
@@ -72,23 +79,32 @@ test('Abort asks when something would be lost', async () => {
   ]);
 });
 
-test('what was entered is there again after the app was killed, until the user gives it up', async () => {
-  const notice = () => document.querySelector('.editor-notice:not([hidden])')?.textContent;
-  const start = async () => {
-    new WallToWallPanel('Home').enter();
-    state.events.emit('started', state);
-    // Long enough to find nothing.
-    await new Promise((resolve) => setTimeout(resolve, 200));
-  };
-  await open({ mode: 'A' }, { isOfflineEnabled: 'true' });
-  type('Detail1.1.reference', 'Gate 3');
+const notice = () => document.querySelector('.editor-notice:not([hidden])')?.textContent;
+
+/** Opens an order, types a reference, and ends the app. */
+async function beginAndKill(args: EditorArguments, reference: string): Promise<void> {
+  await open(args, { isOfflineEnabled: 'true' });
+  type('Detail1.1.reference', reference);
   const { editorId = '' } = state.currentScreen!.object!;
   await vi.waitFor(() => expect(isHeldHere(editorId)).toBe(true));
-  vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
   // The page's hold ends with the page. Without it, the editor that closes here leaves the work on the device.
   releaseWork(editorId);
   await press('Abort');
   await vi.waitFor(() => expect(title()).toBe('Home'));
+}
+
+/** Starts the app. `meanwhile` runs before unfinished work is found. */
+async function start(meanwhile = () => {}): Promise<void> {
+  new WallToWallPanel('Home').enter();
+  state.events.emit('started', state);
+  meanwhile();
+  // Long enough to find nothing.
+  await new Promise((resolve) => setTimeout(resolve, 200));
+}
+
+test('what was entered is there again after the app was killed, until the user gives it up', async () => {
+  vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
+  await beginAndKill({ mode: 'A' }, 'Gate 3');
   await start();
   await vi.waitFor(() => expect(notice()).toContain('still here'));
   expect(document.querySelector<HTMLInputElement>('[id="Detail1.1.reference"]')?.value).toBe('Gate 3');
@@ -96,6 +112,46 @@ test('what was entered is there again after the app was killed, until the user g
   await vi.waitFor(() => expect(title()).toBe('Home'));
   await start();
   expect(title()).toBe('Home');
+});
+
+test('a record that was being changed when the app was killed goes on with the server, and is not unfinished once it is sent', async () => {
+  vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
+  await beginAndKill({ mode: 'E', keyValues: 'SO-1140' }, 'Gate 3');
+  await start(() => new WallToWallPanel('From a notification').enter());
+  expect(title()).toBe('From a notification');
+  await press('Back');
+  await vi.waitFor(() => expect(notice()).toContain('still here'));
+  await press('Next');
+  await vi.waitFor(() => expect(heading()).toBe('Lines'));
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => (answer = resolve));
+  const real = globalThis.fetch;
+  const fetching = vi.spyOn(globalThis, 'fetch').mockImplementation(async (input, init) => {
+    if (String(input).includes('RIADataSyncServlet')) await answered;
+    return real(input, init);
+  });
+  await press('Finish');
+  await vi.waitFor(async () => expect(await listWaiting()).toHaveLength(1));
+  expect(unfinishedTransactions().subjects).toEqual([]);
+  answer();
+  await vi.waitFor(() => expect(document.body.textContent).toContain('Transaction Completed #ID SO-1140'));
+  fetching.mockRestore();
+  const saved = recordsOf(suite.company, 'sales_order').find(([head]) => head!.dbId === 'SO-1140')!;
+  expect([saved[0]!.values.reference, saved.length]).toEqual(['Gate 3', 6]);
+  await press('Close');
+});
+
+test('unfinished work that cannot be opened any more can be deleted', async () => {
+  const ask = vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
+  await beginAndKill({ mode: 'E', keyValues: 'SO-1140' }, 'Gate 3');
+  vi.spyOn(ObjDetails.prototype, 'getLockMessage').mockReturnValue('It is confirmed.');
+  ask.mockClear();
+  await start();
+  await vi.waitFor(() => expect(ask.mock.calls.map(([text]) => text)).toHaveLength(2));
+  expect([title(), ask.mock.calls[0]![0]]).toEqual(['Home', expect.stringContaining('cannot be opened now')]);
+  ask.mockClear();
+  await start();
+  expect(ask).not.toHaveBeenCalled();
 });
 
 test('a record is viewed, then edited; a confirmed one stays as it is', async () => {
@@ -286,7 +342,7 @@ test('an order that was begun in another application or site is named there, and
   endSession();
   VeltoConstants.conApplNm = 'ESS';
   await signIn('MAYA');
-  expect(String(alert.mock.calls)).toContain('Not finished yet: Orders.');
+  await vi.waitFor(() => expect(String(alert.mock.calls)).toContain('Not finished yet: Orders.'));
   expect(title()).toBe('Home');
   alert.mockClear();
   state.setSignedIn(false);

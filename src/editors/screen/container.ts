@@ -122,28 +122,32 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     return this.current.isChanged;
   }
 
-  /** Opens the transaction. If that fails, the screen closes; a transaction with unsaved changes is laid aside. */
-  async show(): Promise<void> {
+  /**
+   * Opens the transaction. If that fails, the screen closes, and this resolves to false; a transaction with unsaved
+   * changes is laid aside.
+   */
+  async show(): Promise<boolean> {
     const { objName, offline } = this.current;
     void loadScopeScript(objName, offline !== null);
     this.typedAhead.hold();
     const isOpen = await this.current.open();
-    if (this.disposed) return;
+    if (this.disposed) return true;
     const { details, start } = this.current;
     if (isOpen && details.object?.component) {
       const isShown = VeltoGlobal.getInstance().currentScreen === this;
       this.typedAhead.release(false);
       this.dispose();
       if (isShown) new ComponentForm(start, details, this.parent, this.isViewOnly).enter();
-      return;
+      return true;
     }
     if (isOpen) {
       this.showTransaction(this.current);
       this.typedAhead.release(true);
-      return;
+      return true;
     }
     if (this.current.isChanged) layAside(this.current);
     this.close();
+    return false;
   }
 
   async begin(mode: EditorMode, key = ''): Promise<boolean> {

@@ -1,8 +1,10 @@
 import { equalsIgnoreCase, VeltoGlobal, type AppScreen } from '../../base/index.ts';
 import type { MenuEntry } from '../../contract/index.ts';
+import { VeltoAlertBox } from '../../kit/index.ts';
+import { isServerInReach } from '../../net/index.ts';
 import type { ObjectStart } from '../../objects/index.ts';
 import type { MVeltoOffline } from '../../offline/index.ts';
-import { OpenTransaction, type EditorStart } from '../transaction/index.ts';
+import { forgetLaidAside, OpenTransaction, type EditorStart } from '../transaction/index.ts';
 import { VeltoEditorContainer } from './container.ts';
 
 /** The arguments of the screen "editor", beside its menu entry. */
@@ -34,16 +36,30 @@ export function openEditor(
 export function resumeEditor(start: EditorStart): void {
   const transaction = new OpenTransaction(start);
   transaction.isChanged = true;
-  reopenEditor(transaction);
+  void reopenEditor(transaction);
 }
 
 /** Opens the editor of a transaction that was laid aside when its user had to sign in again. */
-export function reopenEditor(transaction: OpenTransaction): void {
+export async function reopenEditor(transaction: OpenTransaction): Promise<void> {
   const screen = new VeltoEditorContainer(transaction, VeltoGlobal.getInstance().currentScreen);
   screen.enter();
   const { isOutcomeUnknown } = transaction;
   const notice = isOutcomeUnknown
     ? 'It may have been done already: please look first. Everything you have entered is still here.'
     : 'You can go on: everything you have entered is still here.';
-  void screen.show().then(() => screen.showNotice(notice, !isOutcomeUnknown));
+  if (await screen.show()) screen.showNotice(notice, !isOutcomeUnknown);
+  else await offerToForget(transaction);
+}
+
+/**
+ * Tells the user that an unfinished transaction cannot be opened. He may delete it: he may have lost the right to open
+ * it, and would be told so after each sign-in.
+ */
+async function offerToForget(transaction: OpenTransaction): Promise<void> {
+  const { title } = transaction.start.entry;
+  const news = `"${title}" cannot be opened now. What you have entered stays on this device, and opens again after the next sign-in.`;
+  const alertBox = VeltoAlertBox.getInstance();
+  if (!(await isServerInReach())) return alertBox.showAlert(news, 'Not finished yet');
+  if (!(await alertBox.showConfirm(news, 'Not finished yet', 'Delete', 'Keep'))) return;
+  if (await alertBox.showConfirm('Do you want to delete this?')) forgetLaidAside(transaction);
 }

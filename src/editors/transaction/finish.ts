@@ -65,7 +65,7 @@ export class FinishStep {
       ...answer,
       dataXml: writeTransaction(answer),
       isWaiting: key === null,
-      isPartial: key !== null && server.isBehind,
+      isPartial: key !== null && server.hasBeenBehind,
       hasWaitingFiles: key !== null && (await listWaiting()).some(({ offlineId }) => offlineId === offline.offlineId),
     };
   }

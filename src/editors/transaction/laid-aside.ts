@@ -21,8 +21,16 @@ const currentUserAndSite = (): Omit<LaidAside, 'transaction'> => ({
 /** Sets an unfinished transaction aside until its user has signed in again. */
 export function layAside(transaction: OpenTransaction): void {
   if (transaction.isLaidAside) return;
+  transaction.keep();
   transaction.isLaidAside = true;
   laidAside.push({ ...currentUserAndSite(), transaction });
+}
+
+/** Ends a transaction that was laid aside, and that the user has given up. */
+export function forgetLaidAside(transaction: OpenTransaction): void {
+  laidAside = laidAside.filter((left) => left.transaction !== transaction);
+  transaction.isLaidAside = false;
+  transaction.end();
 }
 
 /**

@@ -1,7 +1,7 @@
 import { getValueByTagName, parseXml } from '../../base/index.ts';
 import { SuiteFailure } from '../../net/index.ts';
 import { createNewWizardObjDetails, objectNews } from '../../objects/index.ts';
-import { closeOffline, followSavedRecord, MVeltoOffline } from '../../offline/index.ts';
+import { closeOffline, followSavedRecord, MVeltoOffline, offlineNews } from '../../offline/index.ts';
 import { forgetComponent, reportSavedTransaction } from './association.ts';
 import { DeviceSide } from './device.ts';
 import type { EditorStart, Finished } from './types.ts';
@@ -67,17 +67,19 @@ export class OpenTransaction extends TransactionState {
     super(start);
     this.events.on('changed', (isChanged) => {
       clearTimeout(this.writeTimer);
-      if (!isChanged) dropUnfinished(this.editorId);
-      else if (this.server.device && this.kind !== 'process')
-        this.writeTimer = window.setTimeout(() => this.keep(), writeDelay);
+      if (isChanged) this.writeTimer = window.setTimeout(() => this.keep(), writeDelay);
+      else dropUnfinished(this.editorId);
     });
   }
 
   /** Keeps the entered rows on the device, in case that the app ends before the transaction is finished. */
-  private keep(): void {
-    const { editorId, objName, offline, start } = this;
+  keep(): void {
+    const { editorId, isChanged, isLaidAside, objName, offline, start } = this;
+    clearTimeout(this.writeTimer);
+    // A late answer may still change one that was laid aside. By then another user may have signed in.
+    if (!isChanged || isLaidAside) return;
     // One that waits on the device is there already, as it was before it was opened again.
-    if (!offline || offline.isStored) return;
+    if (!offline || offline.isStored || !this.server.device || this.kind === 'process') return;
     const copy = new MVeltoOffline(objName, editorId, { offlineId: offline.offlineId });
     new DeviceSide(this, copy).writeForms();
     keepUnfinished({ ...start, key: this.key }, copy);
@@ -106,19 +108,23 @@ export class OpenTransaction extends TransactionState {
 
   private async load(): Promise<void> {
     const { data, details, key, kind, mainForms, mode, objName, server, start, pages } = this;
-    const request = { objName, objType: start.entry.objType, editor: kind, keyValue: key, editFlag: mode };
+    const object = { objName, objType: start.entry.objType, editor: kind, keyValue: key, editFlag: mode };
     // The reason was already shown.
-    if (!(await createNewWizardObjDetails(request))) throw new SuiteFailure('errors');
+    if (!(await createNewWizardObjDetails(object))) throw new SuiteFailure('errors');
     if (this.isOpen) {
       await server.catchUp();
       return pages.redraw();
     }
     const formNo = this.getStartForm();
     const parameters = { EDIT_FLAG: mode, PKVLAUE: key && `${key}:` };
-    await mainForms.show(formNo, await server.ask({ action: 'FIRST_CALL', formNo, parameters }));
+    const request = { action: 'FIRST_CALL', formNo, parameters };
+    // The server's answer would replace what was entered before.
+    const isContinued = start.waiting !== undefined && server.device !== null;
+    await mainForms.show(formNo, await (isContinued ? server.device!.answer(request) : server.ask(request)));
     const lockMessage = mode === 'E' && details.getLockMessage(data.getRows(1)[0]?.values ?? {});
     if (lockMessage) throw new Error(lockMessage);
     this.isOpen = true;
+    if (isContinued) return server.catchUp();
     if (mode === 'E' && !server.isBypassed) void server.populateAttachmentData(formNo);
   }
 
@@ -135,7 +141,7 @@ export class OpenTransaction extends TransactionState {
   /** Saves the transaction. Returns null if that has failed: it can be finished again. */
   finish(): Promise<Finished | null> {
     return this.lock.run('finish', async () => {
-      const finished = await this.finishStep.run();
+      const finished = await this.runFinish();
       this.key = finished.tranId;
       this.isChanged = false;
       objectNews.emit('saved', { objName: this.objName, key: this.key, rows: finished.rows });
@@ -143,6 +149,22 @@ export class OpenTransaction extends TransactionState {
       if (this.key) void followSavedRecord(this.objName, this.key, finished.rows[0]?.values ?? {});
       return finished;
     });
+  }
+
+  private async runFinish(): Promise<Finished> {
+    // A transaction that waits on the device is no longer unfinished. If the app ends after the server has taken it,
+    // the user must not find it again.
+    const stopListening = offlineNews.on('changed', ({ offlineId }) => {
+      if (offlineId === this.offline?.offlineId) dropUnfinished(this.editorId);
+    });
+    try {
+      return await this.finishStep.run();
+    } catch (error) {
+      this.keep();
+      throw error;
+    } finally {
+      stopListening();
+    }
   }
 
   /** Releases the transaction when its editor closes. If it waits on the device, it can be sent from now on. */

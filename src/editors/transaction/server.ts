@@ -31,8 +31,12 @@ const finishPatience = 1_200_000;
 export class ServerSide {
   /** Answers in the server's place; null for a transaction that needs the server. */
   readonly device: DeviceSide | null;
-  /** Whether the server lacks rows of the transaction: it has missed a request, or the session has ended. */
-  isBehind: boolean;
+  private lacksRows = false;
+  /**
+   * Whether the server has lacked rows at any time. Even after it has caught up, forms that the user does not open
+   * again lack values that it has worked out since.
+   */
+  hasBeenBehind = false;
   /**
    * The id by which the server knows the transaction. It changes when the device or the user has gone on without an
    * answer: the server may still carry out the earlier request, which must not change newer entries.
@@ -50,7 +54,16 @@ export class ServerSide {
     const { editorId, offline } = transaction;
     this.editorId = editorId;
     this.device = offline && !VeltoGlobal.getInstance().keepOnline ? new DeviceSide(transaction, offline) : null;
-    this.isBehind = offline?.isInOfflineEdit ?? false;
+    this.isBehind = transaction.start.waiting !== undefined;
+  }
+
+  /** Whether the server lacks rows of the transaction: it has missed a request, or the session has ended. */
+  get isBehind(): boolean {
+    return this.lacksRows;
+  }
+  set isBehind(isBehind: boolean) {
+    this.lacksRows = isBehind;
+    this.hasBeenBehind ||= isBehind;
   }
 
   /** Whether the user's steps are handled without the server at the moment. */

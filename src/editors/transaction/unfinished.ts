@@ -1,23 +1,8 @@
 import { holdWork, isHeldElsewhere, isHeldHere, releaseWork, VeltoConstants } from '../../base/index.ts';
 import { MenuEntry } from '../../contract/index.ts';
-import { defineDrafts, listWaiting, loadDrafts, MVeltoOffline } from '../../offline/index.ts';
+import { forgetFinished, loadDrafts, MVeltoOffline, reserve, unfinishedTransactions } from '../../offline/index.ts';
 import { currentOwner } from '../../storage/index.ts';
 import type { EditorStart } from './types.ts';
-
-/** An unfinished transaction as the device keeps it, in case that the app ends. */
-interface Unfinished {
-  /** Application and site in which the transaction was begun. */
-  applicationAndSite: string;
-  objName: string;
-  objType: string;
-  title: string;
-  key: string;
-  offlineId: string;
-  /** XML of each form, by its number. */
-  forms: [string, string][];
-}
-/** Unfinished transactions by the ids of their editors. */
-const drafts = defineDrafts<Unfinished>('TRANSACTIONS');
 
 const currentApplicationAndSite = () => `${VeltoConstants.conApplNm} ${currentOwner().siteCode}`;
 
@@ -29,36 +14,44 @@ export function keepUnfinished(
   holdWork(editorId);
   const { objType, title } = entry;
   const applicationAndSite = currentApplicationAndSite();
-  drafts().set(editorId, { applicationAndSite, objName, objType, title, key, offlineId, forms: [...forms] });
+  const transaction = { applicationAndSite, objName, objType, title, key, offlineId, forms: [...forms] };
+  unfinishedTransactions().set(editorId, transaction);
 }
 
 /** Forgets a transaction that is saved, or that the user has given up. */
 export function dropUnfinished(editorId: string): void {
   if (!isHeldHere(editorId)) return;
   releaseWork(editorId);
-  drafts().delete(editorId);
+  unfinishedTransactions().delete(editorId);
 }
 
-/** Finds the user's transactions that were unfinished when the app ended in this application and site. */
-export async function findUnfinished(): Promise<EditorStart[]> {
+/** The user's transactions that were unfinished when the app ended. */
+interface FoundWork {
+  /** Those that were begun in this application and site. They are reserved for this page. */
+  starts: EditorStart[];
+  /** Titles of the others. */
+  titlesElsewhere: string[];
+}
+
+export async function findUnfinished(): Promise<FoundWork> {
   await loadDrafts();
-  const userDrafts = drafts();
-  const found: EditorStart[] = [];
-  for (const editorId of userDrafts.subjects) {
-    const { applicationAndSite, objName, objType, title, key, offlineId, forms } = userDrafts.get(editorId)!;
-    if (applicationAndSite !== currentApplicationAndSite()) continue;
+  await forgetFinished();
+  const transactions = unfinishedTransactions();
+  const found: FoundWork = { starts: [], titlesElsewhere: [] };
+  for (const editorId of transactions.subjects) {
+    const { applicationAndSite, objName, objType, title, key, offlineId, forms } = transactions.get(editorId)!;
     if (isHeldHere(editorId) || (await isHeldElsewhere(editorId))) continue;
-    // The app has ended after the transaction was saved on the device.
-    if ((await listWaiting()).some((waiting) => waiting.offlineId === offlineId)) {
-      userDrafts.delete(editorId);
+    if (applicationAndSite !== currentApplicationAndSite()) {
+      found.titlesElsewhere.push(title);
       continue;
     }
+    // Of two pages that start together, one gets it.
+    if (!(await reserve(offlineId))) continue;
     holdWork(editorId);
-    const waiting = new MVeltoOffline(objName, editorId, { offlineId, forms: new Map(forms) });
-    waiting.isStored = false;
+    const waiting = new MVeltoOffline(objName, editorId, { offlineId, forms: new Map(forms), isUnfinished: true });
     const mode = key ? 'E' : 'A';
     const entry = MenuEntry.of({ objName, objType, title, isOfflineEnabled: 'true', editMode: mode });
-    found.push({ entry, mode, key, waiting });
+    found.starts.push({ entry, mode, key, waiting });
   }
   return found;
 }

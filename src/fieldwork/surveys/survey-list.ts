@@ -10,7 +10,7 @@ import { askSurveys } from './requests.ts';
 import { findWaitingMarks } from './waiting.ts';
 import './surveys.css';
 
-/** The panel of a survey in a list: its title, the period in which it is open, and a note. */
+/** The panel of a survey in a list: its title, the period in which it is open, and a note of one or more lines. */
 export function getPanel(survey: SurveyRecord, note: string, open: () => void): Widget {
   const { survey_templ_sh_descr, templ_eff_from, templ_valid_upto } = survey;
   const period = `Effective From : ${templ_eff_from} To : ${templ_valid_upto}`;
@@ -75,7 +75,7 @@ export abstract class SurveyListScreen extends WallToWallPanel {
     for (const survey of surveys) {
       const { survey_id: id } = survey;
       const notes = [waitingMarks.get(id), begunIds.includes(id) && 'Begun'].filter(Boolean);
-      this.addToContent(getPanel(survey, notes.join(' · '), () => this.openSurvey(survey)));
+      this.addToContent(getPanel(survey, notes.join('\n'), () => this.openSurvey(survey)));
     }
     if (!surveys.length) this.addToContent(h('div', { class: 'survey-empty' }, 'No survey is open to you now.'));
   }

@@ -37,10 +37,10 @@ test('a page opens the room of its user, by the scheme that the app knows, and i
   const suite = startSession('MAYA');
   const open = (room: string) => {
     const socket = new WebSocketWrapper('https://suite.example:8443', room, room);
-    const told = vi.fn();
-    Object.assign(socket, { onOpen: () => told('open'), onClose: () => told('closed') });
+    const onNews = vi.fn();
+    Object.assign(socket, { onOpen: () => onNews('open'), onClose: () => onNews('closed') });
     socket.open();
-    return { socket, told };
+    return { socket, told: onNews };
   };
   page._getHostURL = () => 'https://suite.example:8443';
   const { socket, told } = open('MAYA');

@@ -108,8 +108,8 @@ export async function dropLocalIds(cachingIds: string[]): Promise<void> {
 const month = 30 * 24 * 3_600_000;
 
 /**
- * Drops files of transactions that were never finished, for instance because the app was killed. Files of the given
- * transactions stay, and so do files that are younger than a month.
+ * Drops files of transactions that were never finished, for instance because the app was killed. Files with the given
+ * ids stay, and so do files that are younger than a month.
  */
 export async function dropForgotten(cachingIds: string[]): Promise<void> {
   const cache = ContentCache.getInstance();

@@ -1,6 +1,8 @@
 import { messageOf, openScreen, plainAlert, VeltoConstants, type AppScreen, type Screens } from '../../base/index.ts';
 import { ComponentElement, DashboardLoader, FilterLoader, openComponentPopup } from '../../bridges/bundle/index.ts';
 import type { DashboardEvent, MenuEntry } from '../../contract/index.ts';
+import { objectNews } from '../../objects/index.ts';
+import { offlineNews } from '../../offline/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { offerPages } from './page-list.ts';
 import { leaveForDashboard } from './way-back.ts';
@@ -13,6 +15,8 @@ export class VeltoCompMobReport extends WallToWallPanel {
   override readonly isWide = true;
   private readonly component: ComponentElement;
   private readonly loader: DashboardLoader;
+  /** True once a record was saved after the tiles have loaded: it may be one of those that they add up. */
+  private isOutOfDate = false;
 
   constructor(
     dashboard: Screens['componentDashboard'][0],
@@ -27,6 +31,8 @@ export class VeltoCompMobReport extends WallToWallPanel {
     loader.parameters = { userID: VeltoConstants.userId, filterOutside, feedData: row };
     loader.listener = (event) => this.handleEvent(event as DashboardEvent);
     this.component = this.addToContent(new ComponentElement(loader));
+    this.onDispose(objectNews.on('saved', () => (this.isOutOfDate = true)));
+    this.onDispose(offlineNews.on('gone', () => (this.isOutOfDate = true)));
     if (pages && pages.length > 1)
       offerPages(this, pages, (page) => {
         openScreen('dashboard', 'Dashboard', page).catch((error) => plainAlert(messageOf(error)));
@@ -36,6 +42,10 @@ export class VeltoCompMobReport extends WallToWallPanel {
   override enter(): void {
     super.enter();
     void this.component.open();
+    if (!this.isOutOfDate) return;
+    this.isOutOfDate = false;
+    // The record may have been opened from another dashboard that lies over this one.
+    for (const button of document.querySelectorAll<HTMLElement>('#qvRefreshIcon')) button.click();
   }
 
   override onBack(): void {

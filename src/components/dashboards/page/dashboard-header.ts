@@ -25,6 +25,7 @@ const panelSizes: Record<Panel, [width: number, height: number]> = { filterOpt: 
     }
     .qv-subtitle {
       flex: 1;
+      padding-block: var(--space-2);
       color: var(--ink-soft);
     }
     .ang-overlay-panel {

@@ -1,4 +1,14 @@
-import { ChangeDetectionStrategy, Component, computed, effect, inject, input, output, untracked } from '@angular/core';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  DestroyRef,
+  effect,
+  inject,
+  input,
+  output,
+  untracked,
+} from '@angular/core';
 import type { DashboardEvent, DashboardLink, DashboardRow, PluginConfig } from '../../../contract/index.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { compDataOf, type PluginComponent } from '../../core/plugin-host.ts';
@@ -68,6 +78,10 @@ export class DashboardComponent implements PluginComponent {
   protected readonly isFilterOutside = computed(() => this.compData().filterOutside === 'true');
 
   constructor() {
+    // Without a network a dashboard fails to open. It opens by itself when the network is back, as its tiles do.
+    const online = () => this.dashboard().failure() && void this.dashboard().load();
+    window.addEventListener('online', online);
+    inject(DestroyRef).onDestroy(() => window.removeEventListener('online', online));
     effect((onCleanup) => {
       const dashboard = this.dashboard();
       untracked(() => void dashboard.load());

@@ -103,12 +103,19 @@ export class TileBodyComponent {
     return Object.hasOwn(this.tileKinds, kind) ? this.tileKinds[kind] : undefined;
   });
 
-  /** The tapped value that has opened the tile, as a part of its title. Empty for a figure, which names nothing. */
-  protected readonly openingValue = computed(() => {
+  /** The values that narrow an opened tile, as a part of its title: "Dairy, West". Figures name nothing. */
+  protected readonly openingValues = computed(() => {
     const event = this.event();
     if (!event) return '';
-    const value = 'filtercolumn' in event ? textIn(event.rowData, event.filtercolumn) : String(event.value ?? '');
-    return Number.isNaN(readFigure(value)) ? value : '';
+    const { rowData = {} } = event;
+    const values =
+      'filtercolumn' in event
+        ? [textIn(rowData, event.filtercolumn)]
+        : [
+            String(event.value ?? ''),
+            ...(event.link_columns ?? '').split(',').map((name) => textIn(rowData, name.trim())),
+          ];
+    return [...new Set(values)].filter((value) => value && Number.isNaN(readFigure(value))).join(', ');
   });
 
   private readonly host: TileHost = this.createHost();

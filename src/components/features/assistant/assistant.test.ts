@@ -1,5 +1,5 @@
 import '@angular/compiler';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
 import { headOf, recordsOf } from '../../../../server/company/index.ts';
@@ -60,6 +60,18 @@ test('a sentence gets its rows; what the user types stays text, and answers run 
   await open({ notificationRequest: 'Is it?', notificationResponse: JSON.stringify(start.RESPONSE) });
   await expect.poll(() => messages().slice(1)).toEqual(['Is it?', 'Yes']);
   expect(document.querySelector('.msg-bubble [onerror], .msg-bubble script')).toBeNull();
+});
+
+test('a long answer is read from its beginning', async () => {
+  await page.viewport(414, 500);
+  onTestFinished(() => page.viewport(414, 896));
+  await open();
+  await say('show my open orders');
+  await expect.element(page.getByText('SO-1140')).toBeInTheDocument();
+  // The page has drawn all rows and scrolled to them.
+  for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+  const [list, order] = [page.getByRole('log'), page.getByText('SO-1121')].map((one) => one.element());
+  expect(order!.getBoundingClientRect().top).toBeGreaterThanOrEqual(list!.getBoundingClientRect().top);
 });
 
 test('a visit is entered once, though its answer got lost and it was changed since', async () => {

@@ -145,9 +145,13 @@ export class MessagesComponent {
     this.isAtEnd = true;
     this.scrollToEnd();
   }
+  /** Scrolls to the end, but not past the beginning of the last message, so that a long answer is read from there. */
   private scrollToEnd(): void {
-    const { nativeElement } = this.section();
-    nativeElement.scrollTop = nativeElement.scrollHeight;
+    const section = this.section().nativeElement;
+    const { scrollTop, scrollHeight, clientHeight } = section;
+    const lastMessage = this.list().nativeElement.lastElementChild;
+    const start = lastMessage ? lastMessage.getBoundingClientRect().top - section.getBoundingClientRect().top : 0;
+    section.scrollTop = Math.max(scrollTop, Math.min(scrollTop + start, scrollHeight - clientHeight));
   }
   /** Notes whether the user is at the end, so that new messages scroll only then. */
   protected follow(): void {

@@ -50,8 +50,7 @@ test('a plan survives a lost connection and the end of the page, and is submitte
   await press('Save');
   await says(/stay on this device/);
   suite.network = true;
-  // A second page.
-  await open(SalesPlanningComponent);
+  const secondPage = await open(SalesPlanningComponent);
   await press(/^Port Ellery, East, /);
   await expect.element(cell('Sell-out: Ivy Lane Grocers: Rice')).toHaveValue('500');
 
@@ -63,6 +62,7 @@ test('a plan survives a lost connection and the end of the page, and is submitte
   await press('Submit');
   await press('YES');
   await says('The plan is submitted.');
+  await expect.poll(() => secondPage.querySelector('tbody')!.textContent).toContain('500');
   await press('Submit');
   await says('Can not Submit the plan.');
   await press('OK');

@@ -130,7 +130,11 @@ interface DrawnForm {
         </div>
       }
       <div class="qv-form-foot">
-        <button type="submit" class="qv-main-button">{{ buttonLabel() }}</button>
+        <!-- A message that shows when a field is left would move the button away from the press. So the focus moves only
+             with the click. -->
+        <button #button class="qv-main-button" (mousedown)="$event.preventDefault()" (click)="button.focus()">
+          {{ buttonLabel() }}
+        </button>
       </div>
     </form>
   `,

@@ -2,6 +2,7 @@ import { ChangeDetectionStrategy, Component, computed, ElementRef, inject, input
 import type { CardRow } from '../../../../contract/index.ts';
 import { numberIn, textIn } from '../../engine/rows.ts';
 import { QVCustomChartComponent } from '../charts/custom-chart.ts';
+import { shareRing } from '../charts/share-ring.ts';
 import type { FigurePart } from './card-templates.ts';
 
 /** Metadata write a switch as true, "true", "Y" or 1. */
@@ -59,7 +60,7 @@ const isOn = (value: unknown): boolean => /^(true|y|yes|1)$/i.test(String(value 
           class="qv-figure-chart"
           [chartType]="type()"
           [chartTitle]="text()"
-          [data]="[value()]"
+          [datasets]="series()"
           [labels]="card().labels ?? ['%']"
           [colors]="colours()"
           [options]="options()"
@@ -96,9 +97,12 @@ export class CardFigureComponent {
   protected readonly value = computed(() => numberIn(this.card(), this.column()));
   protected readonly type = computed(() => this.card().chartType ?? 'doughnut');
   protected readonly isRing = computed(() => this.type() === 'doughnut');
+  protected readonly series = computed(() => {
+    const hasOwnShape = this.card().options?.circumference !== undefined;
+    return this.isRing() && !hasOwnShape ? shareRing(this.value()) : [{ data: [this.value()] }];
+  });
   protected readonly options = computed(() => {
-    const share = Math.min(Math.max(this.value(), 0), 100);
-    const ring = { circumference: share * 3.6, cutout: '78%', plugins: { tooltip: { enabled: false } } };
+    const ring = { cutout: '78%', plugins: { tooltip: { enabled: false } } };
     return this.isRing() ? { ...ring, ...this.card().options } : this.card().options;
   });
 

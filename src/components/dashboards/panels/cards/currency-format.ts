@@ -12,7 +12,10 @@ export function formatCurrency(amount: unknown): string {
   if (!amount) return '';
   const figure = readFigure(amount);
   const unit = units.find(([least]) => figure >= least);
-  return `₹ ${unit ? `${(figure / unit[0]).toFixed(2)} ${unit[1]}` : String(amount)}`;
+  if (!unit) return `₹ ${String(amount)}`;
+  const [size, name] = unit;
+  // Halves are rounded up: 24.615 has no exact binary form, and `toFixed` alone would make it 24.61.
+  return `₹ ${(Math.round((figure * 100) / size) / 100).toFixed(2)} ${name}`;
 }
 
 @Pipe({ name: 'currencyformat' })

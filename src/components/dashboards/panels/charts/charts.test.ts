@@ -1,13 +1,15 @@
 import '@angular/compiler';
-import type { Chart, Plugin } from 'chart.js';
+import type { ArcElement, Chart, Plugin } from 'chart.js';
 import { expect, test, vi } from 'vitest';
 import type { CompositeChart, CompositeChartOptions } from '../../../../contract/index.ts';
+import { ChartView, type ChartSeries } from '../../../../media/index.ts';
 import { formatCurrency } from '../cards/currency-format.ts';
 import { initialsOf } from '../model/titles.ts';
 import { buildChart } from './chart-data.ts';
 import { translateOptions } from './chart-options.ts';
 import { canvasHeightOf } from './chart-panel.ts';
 import { QVCustomChartService } from './custom-chart-service.ts';
+import { shareRing } from './share-ring.ts';
 
 const service = new QVCustomChartService();
 const hooksOf = (type: string, options: CompositeChartOptions) =>
@@ -86,9 +88,25 @@ test('measures and texts of panels', () => {
     400, 460, 90, 191,
   ]);
   expect(['North Zone Sales', 'Pune', ''].map(initialsOf)).toEqual(['NS', 'P', 'NA']);
-  const amounts = [12_345_678, '250000', 1000, 99_999, 999, -5000, '1,500', '', 0, '0', undefined];
+  const amounts = [12_345_678, '250000', 832_500, 1000, 99_999, 999, -5000, '1,500', '', 0, '0', undefined];
   expect(amounts.map(formatCurrency)).toEqual([
-    ...['₹ 1.23 Cr', '₹ 2.50 Lac', '₹ 1.00 K', '₹ 100.00 K', '₹ 999', '₹ -5000', '₹ 1.50 K'],
+    ...['₹ 1.23 Cr', '₹ 2.50 Lac', '₹ 8.33 Lac', '₹ 1.00 K', '₹ 100.00 K', '₹ 999', '₹ -5000', '₹ 1.50 K'],
     ...['', '', '₹ 0', ''],
   ]);
+});
+
+test.each([
+  [1, 0.01],
+  [56, 0.56],
+  [101, 1],
+])('the ring of %s % has its length, and stays in the middle', async (percentage, share) => {
+  const place = document.body.appendChild(document.createElement('div'));
+  place.style.cssText = 'width: 100px; height: 100px';
+  const view = new ChartView(place);
+  const options = { animation: false, plugins: { legend: { display: false } } } as const;
+  await view.draw({ kind: 'doughnut', title: '', series: shareRing(percentage) as ChartSeries[], options });
+  const { x, y, circumference } = view.chart!.getDatasetMeta(0).data[0] as ArcElement;
+  expect([x, y]).toEqual([50, 50]);
+  expect(circumference).toBeCloseTo(share * 2 * Math.PI);
+  view.dispose();
 });

@@ -8,6 +8,7 @@ import { textIn } from '../../engine/rows.ts';
 import { ChartLegendComponent } from '../../tiles/chart/legend.ts';
 import { legendOf, processDataSets, type ChartLegend } from '../charts/chart-data.ts';
 import { QVCustomChartComponent } from '../charts/custom-chart.ts';
+import { shareRing } from '../charts/share-ring.ts';
 import { formatCurrency } from '../cards/currency-format.ts';
 import { GROUP_BY_KEYS, SUM } from '../model/composite-utils.ts';
 
@@ -30,7 +31,6 @@ function valueOf(expression: number | string, totals: DashboardRow): number {
 const summaryChart = { type: 'doughnut', labels: ['%'] };
 const summaryOptions = (value: number) => ({
   chartCenterText: `${value}%`,
-  circumference: Math.min(Math.max(value, 0), 100) * 3.6,
   cutout: '75%',
 });
 
@@ -96,7 +96,7 @@ const summaryOptions = (value: number) => ({
                       <qv-custom-chart
                         [chartType]="summaryChart.type"
                         [chartTitle]="tab.title"
-                        [data]="[summary.chartdata]"
+                        [datasets]="shareRing(summary.chartdata)"
                         [labels]="summaryChart.labels"
                         [options]="summaryOptions(summary.chartdata)"
                         [parentData]="summary.totals"
@@ -129,6 +129,7 @@ export class QVCustomTabPanelComponent {
   readonly tabConfig = input.required<Pick<CompositeDefinition, 'tabs' | 'tab_column'>>();
 
   protected readonly summaryChart = summaryChart;
+  protected readonly shareRing = shareRing;
   protected readonly summaryOptions = summaryOptions;
   /** Names that the texts of a summary may call. */
   protected readonly functions = { amount: formatCurrency };

@@ -152,6 +152,7 @@ test('a report is arranged anew: fields move, members are filtered, sums become 
   await press('Done');
   await press('Done');
   await expect.poll(names).toEqual(['Albion Stores', 'Blue Anchor', 'Grand Total']);
+  await expect.element(page.getByText('Filtered by Cust name')).toBeInTheDocument();
   const heads = [...document.querySelectorAll('[role=columnheader]')].map((cell) => cell.textContent!.trim());
   expect(heads).toEqual([expect.stringContaining('Average of Sales'), 'North', 'South', 'Grand Total']);
   // The filter is opened and left unchanged.

@@ -19,7 +19,14 @@ import { expandAll, expandField } from '../model/changes.ts';
 import { calculationOf } from '../model/figures.ts';
 import type { CellData } from '../model/grid.ts';
 import { createGrid, createGroups, DataTable, filtersOf, selectRows, type MemberFilter } from '../model/index.ts';
-import { readReport, writeReport, type PivotReport, type ReportOptions, type ReportView } from '../model/report.ts';
+import {
+  captionOf,
+  readReport,
+  writeReport,
+  type PivotReport,
+  type ReportOptions,
+  type ReportView,
+} from '../model/report.ts';
 import { PivotChartComponent, type ChartBar } from './chart-view.ts';
 import { PivotFieldsComponent } from './fields-dialog.ts';
 import { GridViewComponent, type CellHook } from './grid-view.ts';
@@ -56,6 +63,9 @@ import { PivotToolbarComponent, toolbarIcons, type PivotToolbar, type ToolbarTab
         <p class="qv-pivot-note" role="status">
           This version of the app has no calculation "{{ name }}". Please choose another one.
         </p>
+      }
+      @if (hasToolbar() && filteredFields(); as names) {
+        <p class="qv-pivot-note">Filtered by {{ names }}</p>
       }
       <qv-message [loading]="isLoading()" [failure]="failure()" [empty]="emptyText()" (retry)="load()" />
       @if (!isLoading() && !failure() && !emptyText()) {
@@ -114,6 +124,17 @@ export class PivotComponent implements PivotView {
   private readonly table = computed(() => new DataTable(this.rows(), this.service.dateFormat));
   private readonly drillDownFilters = signal<MemberFilter[]>([]);
   private readonly activeFilters = computed(() => filtersOf(this.view()!, this.drillDownFilters()));
+  /** Names of the fields that the user has filtered. Without them the totals would pass for those of all rows. */
+  protected readonly filteredFields = computed(() => {
+    const view = this.view()!;
+    const drillDownFilters = new Set(this.drillDownFilters());
+    const ownFilters = this.activeFilters().filter((filter) => !drillDownFilters.has(filter));
+    const names = new Set(ownFilters.map(({ uniqueName }) => uniqueName));
+    return [...view.rows, ...view.columns, ...view.filters]
+      .filter(({ uniqueName }) => names.has(uniqueName) && this.table().find(uniqueName) !== undefined)
+      .map((field) => captionOf(view, field))
+      .join(', ');
+  });
   private readonly selectedRows = computed(() => selectRows(this.table(), this.activeFilters()));
   protected readonly grid = computed(() => createGrid(this.table(), this.view()!, this.selectedRows()));
   protected readonly groups = computed(() => createGroups(this.table(), this.view()!, this.selectedRows()));
