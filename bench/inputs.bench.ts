@@ -22,7 +22,8 @@ function draw(field: (name: string, at: number) => HTMLElement): void {
   for (let form = 0; form < 10; form++) document.body.append(h('form', {}, ...names.map(field)));
 }
 
-const button = () => h('button', { type: 'button', class: 'uiCalenderIcon', 'aria-label': 'Choose' });
+/** The icon of a date field, and the device's own date input, which lies over the field on phones. */
+const picker = () => [h('span', { class: 'uiCalenderIcon' }), h('input', { type: 'date', 'aria-label': 'Choose' })];
 const track = () => h('label', { class: 'onoffswitch-label' }, h('div', {}), h('div', {}));
 
 /** Draws the same elements as an input, without its functions. */
@@ -33,7 +34,7 @@ function plainField(name: string, at: number): HTMLElement {
   if (isList) control.append(...[['', ''], ...options].map(([text, value]) => h('option', { value }, text!)));
   const label = h('label', { for: id, class: 'uiLabelflickerEditor' }, name);
   const held = isSwitch ? h('div', { class: 'onoffswitch' }, control, track()) : control;
-  return h('div', { class: 'veltoCustomInputPanel' }, held, label, ...(isDate ? [button()] : []));
+  return h('div', { class: 'veltoCustomInputPanel' }, held, label, ...(isDate ? picker() : []));
 }
 
 export const rows: BenchRow[] = [

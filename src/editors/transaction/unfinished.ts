@@ -27,7 +27,7 @@ export function dropUnfinished(editorId: string): void {
 
 /** The user's transactions that were unfinished when the app ended. */
 interface FoundWork {
-  /** Those that were begun in this application and site. They are reserved for this page. */
+  /** Transactions that were begun in this application and site. They are reserved for this page. */
   starts: EditorStart[];
   /** Titles of the others. */
   titlesElsewhere: string[];

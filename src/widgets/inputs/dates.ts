@@ -78,13 +78,15 @@ export class VeltoDateBox extends InputField<HTMLInputElement, DateSettings> {
 
   /** The date in the field; null when there is none. */
   get date(): Date | null {
+    const { value } = this.control;
+    // A form draws many empty dates, and trying all patterns takes long.
+    if (value.trim() === '') return null;
     const patterns = [this.format, VeltoConstants.applDateFormat];
     // "05/06/26" is not a day of the year 26.
     const whole = [...patterns.map((pattern) => pattern.replace('yyyy', 'yy')), ...patterns];
     // The seconds of a typed time may be left out.
     const all = whole.flatMap((pattern) => [pattern, pattern.replace(':ss', '')]);
     const byDay = all.filter((pattern) => pattern.startsWith('d')).map(withSlashes);
-    const { value } = this.control;
     const date = readFirst(value, all) ?? readFirst(withSlashes(value), byDay);
     // In a year like "226" a digit is missing.
     return date && date.getFullYear() > 999 ? date : null;
