@@ -8,7 +8,7 @@ import { emptyDay, isMultiDay } from './layout.ts';
 /** The list of a day's entries with their details, for which a month has no room. */
 export class DayList extends Widget {
   private readonly heading = h('h2', { class: 'headerLabel-calendar' });
-  private readonly list = h('div', { class: 'moreMonthlyDataPanel', role: 'list' });
+  private readonly list = h('div', { class: 'moreMonthlyDataPanel' });
   private readonly entries = new WeakMap<Element, Appointment>();
 
   constructor() {
@@ -22,6 +22,7 @@ export class DayList extends Widget {
     const entries = [...long, ...timed];
     const cards = entries.map((entry) => this.drawCard(entry, canMove(entry)));
     const emptyNote = h('p', { class: 'cal-nothing' }, month ? 'Nothing on this day' : '');
+    this.list.role = cards.length ? 'list' : null;
     this.list.replaceChildren(...(cards.length ? cards : [emptyNote]));
   }
 

@@ -67,6 +67,12 @@ export class DayView extends CalendarPage {
     this.element.append(this.head, this.wholeDays, this.scroller);
   }
 
+  /** The hours can get the focus, too, unless one of their entries does: keys must be able to scroll them. */
+  override setFocusStop(stop: HTMLElement | null): void {
+    super.setFocusStop(stop);
+    this.scroller.tabIndex = this.isOpen && !this.scroller.contains(stop) ? 0 : -1;
+  }
+
   get scrollTop(): number {
     return this.scroller.scrollTop;
   }

@@ -118,7 +118,7 @@ export class VisitMapView extends Widget {
   }
 
   private showMessage(...words: (string | Node)[]): void {
-    this.list.replaceChildren(h('li', { class: 'visitNote', role: 'status' }, ...words));
+    this.list.replaceChildren(h('li', { class: 'visitNote' }, h('div', { role: 'status' }, ...words)));
   }
 
   private draw({ visits, lastSeen }: VisitMap, styleSheet: string): void {
