@@ -74,6 +74,15 @@ test('a long answer is read from its beginning', async () => {
   expect(order!.getBoundingClientRect().top).toBeGreaterThanOrEqual(list!.getBoundingClientRect().top);
 });
 
+test('a phone that is turned just after the session has ended causes no error', async () => {
+  onTestFinished(() => page.viewport(414, 896));
+  await open();
+  VeltoGlobal.getInstance().setSignedIn(false);
+  // The test run reports an error of the size observer by itself.
+  await page.viewport(896, 414);
+  for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+});
+
 test('a visit is entered once, though its answer got lost and it was changed since', async () => {
   await open();
   const before = visits().length;

@@ -312,9 +312,14 @@ export class VXQIntentService {
     preference().set(value);
   }
 
-  /** Sets the height of the input area as a CSS variable, which the page's sheets use. */
+  /**
+   * Sets the height of the input area as a CSS variable, which the page's sheets use. Does nothing after the end of the
+   * session: the assistant may still be on the page then, and its size may change.
+   */
   changeInvokeInputContainerHeight(instanceId: string, height: number): void {
-    const { settings, events } = this.instance(instanceId);
+    const instance = instances().get(keyOf(instanceId));
+    if (!instance) return;
+    const { settings, events } = instance;
     const header = document.getElementById(instanceId)?.querySelector('#vxq_showHeader');
     const isShown = header instanceof Element && getComputedStyle(header).display !== 'none';
     const fullHeight = settings.callFromMorvaneTessel && isShown ? height + 30 : height;
