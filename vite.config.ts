@@ -4,7 +4,7 @@ import type { Duplex } from 'node:stream';
 import { fileURLToPath } from 'node:url';
 import { defineConfig, runnerImport, type Connect, type Plugin } from 'vite';
 import { componentBundle } from './scripts/component-bundle.ts';
-import { extensionModule } from './scripts/extension-module.ts';
+import { assetNames, extensionModule } from './scripts/extension-module.ts';
 import { singleIcons } from './scripts/single-icons.ts';
 import { componentGroup, startGroup, startSheets } from './scripts/start-files.ts';
 import { tooOldNotice } from './scripts/too-old-notice.ts';
@@ -64,7 +64,7 @@ export default defineConfig({
     assetsInlineLimit: 2048,
     rolldownOptions: {
       input: [here('pages/index.html'), here('pages/browser.html')],
-      output: { codeSplitting: { groups: [startGroup, componentGroup] } },
+      output: { codeSplitting: { groups: [startGroup, componentGroup] }, assetFileNames: assetNames('assets/') },
       // The XSLT engine also runs on Node, and names Node's modules for it; a browser never reaches them.
       onLog: (level, log, report) => void (/externalized .*libxslt-wasm/.test(log.message) || report(level, log)),
     },

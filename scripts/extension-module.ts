@@ -66,6 +66,15 @@ function sheetsInside(): Plugin {
  */
 const loader = (file: string) => `import('./veltoriaExt/${file}');\n`;
 
+/**
+ * Names the files beside the code. A worker's ".mjs" becomes ".js": a shell's asset loader or an older server may not
+ * know its type, and browsers start no worker of an unknown type.
+ */
+export const assetNames =
+  (folder: string) =>
+  ({ names: [name = ''] }: { names: string[] }): string =>
+    `${folder}[name]-[hash]${name.endsWith('.mjs') ? '.js' : '[extname]'}`;
+
 async function buildModule(outDir: string): Promise<void> {
   const output = await build({
     configFile: false,
@@ -89,7 +98,7 @@ async function buildModule(outDir: string): Promise<void> {
         output: {
           entryFileNames: 'main-[hash].js',
           chunkFileNames: '[name]-[hash].js',
-          assetFileNames: '[name]-[hash][extname]',
+          assetFileNames: assetNames(''),
         },
       },
     },
@@ -100,7 +109,7 @@ async function buildModule(outDir: string): Promise<void> {
   await writeFile(`${outDir}/veltoriaExt.js`, loader(main.fileName));
 }
 
-const types: Record<string, string> = { '.js': 'text/javascript', '.ttf': 'font/ttf', '.mjs': 'text/javascript' };
+const types: Record<string, string> = { '.js': 'text/javascript', '.ttf': 'font/ttf' };
 
 /**
  * Builds the extension module beside the app: a script for pages that are none of the app's. The development server

@@ -15,4 +15,10 @@ export default async function openEntry(page, folder, title) {
     await option(folder).click();
   }
   await option(title).click();
+  // The menu opens nothing until the first data models are on the device.
+  while (await page.getByText('The option set up is going on').isVisible()) {
+    await page.getByRole('button', { name: 'OK', exact: true }).click();
+    await page.waitForTimeout(500);
+    await option(title).click();
+  }
 }

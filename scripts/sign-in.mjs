@@ -3,6 +3,9 @@ export default async function signIn(page, application = 'Sales Force Automation
   const press = (name) => page.getByText(name, { exact: true }).click();
   await page.getByLabel('User Id').fill(user);
   await page.getByLabel('Password', { exact: true }).fill('welcome');
+  // In a native shell the page comes with the app, which has to be told the server.
+  const server = page.getByLabel('Server', { exact: true });
+  if ((await server.count()) && !(await server.inputValue())) await server.fill(new URL(page.url()).origin);
   await press('Login');
   // A page that the server hosts keeps no password, and does not ask.
   if (!page.url().includes('browser.html')) await press('Cancel');

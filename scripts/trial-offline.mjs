@@ -165,7 +165,7 @@ const typeOrder = (number) => ({
 
 async function ask(parameters) {
   const url = `/tarvex/WebQXTDocumentHandlerServlet?${new URLSearchParams(parameters)}`;
-  const { body } = await suite.answer({ method: 'GET', url, sessionId });
+  const { body } = await suite.answer({ method: 'POST', url, sessionId });
   return typeof body === 'string' ? body : new TextDecoder().decode(body);
 }
 

@@ -18,6 +18,8 @@ import { saveTransaction } from './company/index.ts';
 function signIn(userCode: string, suite = createSuite()) {
   const user = suite.company.users.find(({ code }) => code === userCode)!;
   const { id } = suite.startSession(user, 'SFA');
+  // These tests send only the parameters that matter to them.
+  suite.isStrict = false;
   const ask = async (servlet: string, parameters: Record<string, string | number>, rows: TransactionRow[] = []) => {
     const texts = Object.entries(parameters).map(([name, value]) => [name, String(value)]);
     const body = new TextEncoder().encode(

@@ -1,5 +1,6 @@
 import { errorAnswer, writePush, type PushType } from '../src/contract/index.ts';
 import { createCompany, type Company, type User } from './company/index.ts';
+import { findFault } from './expected-requests.ts';
 
 /** A request to the suite. It comes from the development server, or directly from a test. */
 export interface SuiteRequest {
@@ -88,6 +89,8 @@ export class Suite {
   company: Company = createCompany();
   readonly sessions = new Map<string, Session>();
   readonly trials: Trial[] = [];
+  /** Refuses requests that the suite's own server would not understand: see `expected-requests.ts`. */
+  isStrict = true;
   /** Open pages that receive push messages. A frame is a message as it travels. */
   private readonly pages = new Set<{ userCode: string; receive: (frame: string) => void }>();
   private counter = 0;
@@ -149,6 +152,8 @@ export class Suite {
     if (!conversation) return completeAnswer({ status: 404, type: 'text/plain', body: `Nothing answers ${call.path}` });
     if (!conversation.isPublic && !call.session)
       return completeAnswer(sessionOver(call.sessionId ? 'SESSIONEXP' : 'SESSIONOUT'));
+    const fault = this.isStrict && findFault(call.method, call.path, call.parameters);
+    if (fault) return completeAnswer({ status: 400, type: 'text/plain', body: fault });
     const answer = completeAnswer(await conversation.answer(call as SessionCall));
     return trial?.kind === 'half' ? { ...answer, body: answer.body.slice(0, answer.body.length / 2) } : answer;
   }

@@ -46,7 +46,7 @@ contributeWidgets();
 await chooseTheme(deviceClass);
 
 // Lookups want a session.
-const signIn = { ACTION: 'MVLOGIN', USER: 'MAYA', PASSWORD: passwordDigest('welcome') };
+const signIn = { action: 'MVLOGIN', USER: 'MAYA', PASSWORD: passwordDigest('welcome') };
 await fetch('/tarvex/AuthenticateServlet', { method: 'POST', body: new URLSearchParams(signIn) });
 VeltoConstants.userId = 'MAYA';
 
@@ -254,7 +254,7 @@ for (const [title, content] of Object.entries({
   'Yes and no': toggles(),
   'In a table': table(),
   'Group box': new VeltoGroupBox({ label: 'Delivery', content: boxed, containerId: 'trial' }).element,
-  Upload: new UploadField('sales_order').element,
+  Upload: new UploadField('sales_order', async () => 'trial').element,
 }))
   screen.addToContent(section(title, content));
 screen.enter();

@@ -27,5 +27,5 @@ export default async function boards(page, look) {
   await press('Views');
   await open('Cards');
   await page.getByText('Template "banner"').waitFor();
-  await look('cards');
+  await look('board cards');
 }

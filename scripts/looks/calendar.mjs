@@ -1,7 +1,7 @@
 import openEntry from '../open-entry.mjs';
 import signIn from '../sign-in.mjs';
 
-// A planner's month, week and day.
+// A planner's month, week and day, with entries and without.
 export default async function calendar(page, look) {
   await signIn(page);
   await openEntry(page, 'Planning', 'Visit Planner');
@@ -15,4 +15,12 @@ export default async function calendar(page, look) {
   await look('calendar-day');
   await page.locator('.dateString').click();
   await look('calendar-date');
+  await page.keyboard.press('Escape');
+  // Nothing is planned so far ahead.
+  await page.getByRole('button', { name: 'Month', exact: true }).click();
+  for (let months = 0; months < 3; months++) await page.getByRole('button', { name: 'Next', exact: true }).click();
+  await page.waitForLoadState('networkidle');
+  await look('calendar-empty-month');
+  await page.getByRole('button', { name: /^(\d )?Days?$/ }).click();
+  await look('calendar-empty-day');
 }

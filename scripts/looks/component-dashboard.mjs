@@ -20,7 +20,7 @@ export default async function componentDashboard(page, look) {
   await openEntry(page, 'Dashboards', 'Uploads');
   await page.getByRole('button', { name: /^New outlets/ }).click();
   await page.getByText('Quay Kiosk').waitFor();
-  await look('uploads');
+  await look('dashboard uploads');
   await press('Close');
   await press('Back');
   await openEntry(page, 'Dashboards', 'Sales Pulse');

@@ -24,7 +24,7 @@ export default async function contentLibrary(page, look) {
   await look('association');
   await page.getByRole('button', { name: /12 pages: 1-12/ }).click();
   await page.locator('canvas').nth(1).waitFor();
-  await look('pages');
+  await look('pages of a document');
   await press('Back');
   // Roads of other devices find the document as it was.
   await press('Remove SO-1140');

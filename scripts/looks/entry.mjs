@@ -58,6 +58,9 @@ export default async function entry(page, look) {
     await page.keyboard.type(text);
     await page.keyboard.press('Enter');
   }
+  // A low screen draws the lines below it when they come near.
+  await page.waitForLoadState('networkidle');
+  await page.getByText('3 lines').evaluate((element) => element.scrollIntoView({ block: 'nearest' }));
   await page.getByText('Yes').first().waitFor();
   await look('checked');
   await finish();

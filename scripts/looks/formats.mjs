@@ -10,6 +10,12 @@ export default async function formats(page, look) {
   await page.getByRole('button', { name: 'Next day' }).waitFor();
   await rest();
   await look('visit map');
+  const emptyDay = page.getByText('There are no visits on this day.');
+  while (!(await emptyDay.isVisible())) {
+    await page.getByRole('button', { name: 'Next day' }).click();
+    await page.locator('.visitList:not([aria-busy])').waitFor();
+  }
+  await look('visit map without visits');
   if (!(await page.getByText('Driver Days', { exact: true }).first().isVisible()))
     await page.getByRole('button', { name: 'Back' }).first().click();
   await open('Driver Days');

@@ -18,7 +18,7 @@ export default async function pivot(page, look) {
   await look('pivot filter');
   await press('Done');
   await press('Done');
-  const figure = page.getByRole('gridcell').first();
+  const figure = page.getByRole('gridcell').filter({ hasText: /\d/ }).first();
   await figure.click();
   await figure.click();
   await page.getByRole('grid', { name: 'Records' }).waitFor();

@@ -23,10 +23,12 @@ export default async function workflow(page, look) {
   // The code that handles selected words is still loading.
   await page.waitForLoadState('networkidle');
   await page.getByText('Asked for at').dblclick({ position: { x: 30, y: 12 } });
-  await page.getByPlaceholder('Write a note').fill('Which one?');
+  // Notes of other devices to the same words may be open, too.
+  const note = page.getByPlaceholder('Write a note').last();
+  await note.fill('Which one?');
   await look('approval note');
-  await page.getByRole('button', { name: 'Save' }).click();
-  await page.getByPlaceholder('Write a note').waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Save' }).last().click();
+  await note.waitFor({ state: 'detached' });
   await page.getByRole('button', { name: 'Approve', exact: true }).click();
   await look('approval remarks');
 }

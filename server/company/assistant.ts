@@ -18,7 +18,7 @@ interface Question {
   user: User;
   /** Values of the intent's arguments, by name: the keys of the chosen records. */
   values: Record<string, string>;
-  /** Identity of the request. If it comes again, it changes the record that it has created before. */
+  /** Identity of the request. A request that comes again changes the record that it created the first time. */
   identity: string;
 }
 type Answer = Omit<IntentResponse, 'identity'>;
@@ -101,13 +101,21 @@ const openOrders = (company: Company, cust_code?: string): RowValues[] =>
 const listAnswer = (response: RowValues[], template: string, none: string): Answer =>
   response.length ? { response, template } : { response: none };
 
-const orderTemplate = '<b>{{order_no}}</b> {{cust_name}}<br>{{total}}, to be delivered on {{delivery_date}}';
+const orderTemplate = '<b>{{order_no}}</b> {{cust_name}}<br>{{total}}{{delivery}}';
+const listOrders = (heads: RowValues[], none: string): Answer => {
+  const deliveryOf = ({ delivery_date }: RowValues) => (delivery_date ? `, to be delivered on ${delivery_date}` : '');
+  return listAnswer(
+    heads.map((head) => ({ ...head, delivery: deliveryOf(head) })),
+    orderTemplate,
+    none,
+  );
+};
 
 export const skills: Skill[] = [
   {
     intent: intent('OPEN_ORDERS', 'My open orders', 'Show my open orders'),
     pattern: /^(?!.*\b(of|for|from|how)\b).*\borders\b/,
-    answer: ({ company }) => listAnswer(openOrders(company), orderTemplate, 'No order is open.'),
+    answer: ({ company }) => listOrders(openOrders(company), 'No order is open.'),
   },
   {
     intent: intent(
@@ -120,12 +128,12 @@ export const skills: Skill[] = [
     saves: true,
     answer({ company, user, values, identity }) {
       const { cust_code = '', event_date = '', purpose = '' } = values;
-      const before = visitNumbersOf(company);
-      const visit_no = before.get(identity) ?? '';
+      const enteredNumbers = visitNumbersOf(company);
+      const visit_no = enteredNumbers.get(identity) ?? '';
       const row = savedRow(1, 1, { visit_no, cust_code, event_date, purpose, place: '' }, ['visit_no']);
       const { tranId, errors } = saveRows(company, user, findObject(company, 'visit')!, [row]);
       if (!tranId) return { response: errors.map(({ message }) => message).join(' '), isRefused: true };
-      before.set(identity, tranId);
+      enteredNumbers.set(identity, tranId);
       const name = findMaster(company, 'customer', cust_code)?.cust_name ?? '';
       return { response: `Visit <b>${tranId}</b> at ${escapeHtml(name)} is entered for ${event_date}.` };
     },
@@ -134,7 +142,7 @@ export const skills: Skill[] = [
     intent: intent('CUSTOMER_ORDERS', 'Open orders of a customer', 'Show the open orders of :cust_code', customer),
     pattern: /\borders? (of|for|from)\b/,
     answer: ({ company, values }) =>
-      listAnswer(openOrders(company, values.cust_code), orderTemplate, 'This customer has no open orders.'),
+      listOrders(openOrders(company, values.cust_code), 'This customer has no open orders.'),
   },
   {
     intent: intent('ORDER_TOTAL', 'How much is ordered', 'How many orders are open?'),

@@ -3,7 +3,7 @@ import type { BackgroundJob, BackgroundJobResult } from '../../src/contract/inde
 
 /** A file of records that a user has uploaded. The server saves them in the background. */
 interface Upload extends Omit<BackgroundJob, 'percentage'> {
-  /** Time that it takes; 0 for one that has ended. */
+  /** Time that it takes: 0 for an upload that has ended, Infinity for one that has failed and stays at 0 percent. */
   seconds: number;
   /** Days since the upload was sent. */
   daysAgo?: number;
@@ -13,12 +13,22 @@ interface Upload extends Omit<BackgroundJob, 'percentage'> {
 
 const uploads: Upload[] = [
   {
-    ...{ jobId: 'J-204', jobTitle: 'Price list 2027', objName: 'item', objDescr: 'Items', errorRec: 0, seconds: 60 },
+    jobId: 'J-204',
+    jobTitle: 'Price list 2027',
+    objName: 'item',
+    objDescr: 'Items',
+    errorRec: 0,
+    seconds: 60,
     rows: [['I-100', 'SUCCESS']],
     batchId: 'B-204',
   },
   {
-    ...{ jobId: 'J-203', jobTitle: 'New outlets', objName: 'customer', objDescr: 'Customers', errorRec: 2, seconds: 0 },
+    jobId: 'J-203',
+    jobTitle: 'New outlets',
+    objName: 'customer',
+    objDescr: 'Customers',
+    errorRec: 2,
+    seconds: 0,
     rows: [
       ['Quay Kiosk', 'SUCCESS: C1025'],
       ['Mill Lane Store', 'ERROR: the region is missing'],
@@ -27,27 +37,23 @@ const uploads: Upload[] = [
     batchId: 'B-203',
   },
   {
-    ...{
-      jobId: 'J-202',
-      jobTitle: 'December targets',
-      objName: 'target',
-      objDescr: 'Targets',
-      errorRec: 0,
-      seconds: 0,
-    },
+    jobId: 'J-202',
+    jobTitle: 'December targets',
+    objName: 'target',
+    objDescr: 'Targets',
+    errorRec: 0,
+    seconds: 0,
     rows: [['North', 'SUCCESS']],
     daysAgo: 3,
   },
   {
-    ...{
-      jobId: 'J-201',
-      jobTitle: 'Routes',
-      objName: 'route',
-      objDescr: 'Routes',
-      errorRec: 0,
-      seconds: 1e9,
-      rows: [],
-    },
+    jobId: 'J-201',
+    jobTitle: 'Routes',
+    objName: 'route',
+    objDescr: 'Routes',
+    errorRec: 0,
+    seconds: Infinity,
+    rows: [],
     errorMsg: 'The file has no column ROUTE_CODE.',
   },
 ];

@@ -166,7 +166,7 @@ const papers: Paper[] = [
     ...purchase,
     name: 'Albion PO-7702.pdf',
     title: 'Albion Stores orders flour',
-    places: ['document_order/DO-1001'],
+    recordPaths: ['document_order/DO-1001'],
     content: order('C1001', 'Order No:', 'PO-7702', [
       ['I2003', 'Wheat flour', 12],
       ['I2016', 'Ground coffee', 5],
@@ -202,7 +202,7 @@ const enclosures = [
     name: 'Albion shelf.png',
     title: 'Shelf of Albion Stores',
     pages: 0,
-    places: ['document_order/DO-1001'],
+    recordPaths: ['document_order/DO-1001'],
     content: () => paintPicture(1200, 900, 6),
   },
   {
@@ -210,7 +210,7 @@ const enclosures = [
     name: 'Albion note.txt',
     title: 'Note of Albion Stores',
     pages: 0,
-    places: ['document_order/DO-1001'],
+    recordPaths: ['document_order/DO-1001'],
     content: () => new TextEncoder().encode('Our number: PO-7702\nPlease deliver before nine.\n'),
   },
 ];

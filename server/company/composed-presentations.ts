@@ -36,7 +36,10 @@ const brand = (
   fromLibrary: [name: string, pages?: PageInfo][] = [],
   must_pitch = 'N',
 ): OfferedBrand => ({
-  ...{ brand_code, description, tag_line, must_pitch },
+  brand_code,
+  description,
+  tag_line,
+  must_pitch,
   sh_descr: description.split(' ').at(-1)!,
   brandContents: contentsOf(description, fromLibrary),
 });
@@ -115,16 +118,17 @@ export function presentationsOf(company: Company, user: User): Presentation[] {
 export function savePresentation(company: Company, user: User, sent: Presentation, id = ''): Presentation {
   const all = presentationsOf(company, user);
   const presId = sent.presId || id || `PR-${1001 + all.length}`;
-  const place = all.findIndex((one) => one.presId === presId);
-  const before = all[place];
+  const index = all.findIndex((one) => one.presId === presId);
+  const earlier = all[index];
   const saved: Presentation = {
-    ...{ ...blankPresentation, ...sent },
+    ...blankPresentation,
+    ...sent,
     presId,
     userId: user.code,
-    addDate: before?.addDate ?? dayFromToday(0),
-    addUser: before?.addUser ?? user.code,
+    addDate: earlier?.addDate ?? dayFromToday(0),
+    addUser: earlier?.addUser ?? user.code,
   };
-  if (before) all[place] = saved;
+  if (earlier) all[index] = saved;
   else all.unshift(saved);
   return saved;
 }

@@ -9,7 +9,7 @@ import {
   type LibraryEntry,
   type PageInfo,
 } from '../../src/contract/index.ts';
-import { documentsOf, placesOf, type StoredDocument } from './documents.ts';
+import { documentsOf, recordPathsOf, type StoredDocument } from './documents.ts';
 import { findObject, findRecord, headOf, matches, recordsOf, rightsOf, type Company, type User } from './index.ts';
 import { libraryFiles } from './library-files.ts';
 
@@ -51,32 +51,32 @@ function storeOf(company: Company): LibraryStore {
   return store;
 }
 
-/** Place of the library's own documents: see `StoredDocument.places`. */
-const libraryPlace = `${contentLibrary.objName}/${contentLibrary.refId}`;
+/** Record path of the library's own documents: see `StoredDocument.recordPaths`. */
+const libraryPath = `${contentLibrary.objName}/${contentLibrary.refId}`;
 
 /** Documents of the library, newest first. */
 const libraryDocuments = (company: Company): StoredDocument[] =>
   documentsOf(company)
     .documents.filter(
-      ({ entry, places }) => places.includes(libraryPlace) && !storeOf(company).deactivated.has(entry.id),
+      ({ entry, recordPaths }) => recordPaths.includes(libraryPath) && !storeOf(company).deactivated.has(entry.id),
     )
     .reverse();
 
-const placeOf = ({ obj_name }: LibraryObject, refId: string) => `${objNameOf({ obj_name })}/${refId}`;
+const recordPathOf = ({ obj_name }: LibraryObject, refId: string) => `${objNameOf({ obj_name })}/${refId}`;
 
 /**
  * Keys of the object's records that a document belongs to. A document that was added to a new record is still filed
  * under the id that the record had then, so that id is translated into the key.
  */
-function refIdsOf(company: Company, { places }: StoredDocument, object: LibraryObject): string[] {
+function refIdsOf(company: Company, { recordPaths }: StoredDocument, object: LibraryObject): string[] {
   const objName = objNameOf(object);
-  const ids = places
-    .filter((place) => place.startsWith(placeOf(object, '')))
-    .map((place) => {
-      const id = place.slice(placeOf(object, '').length);
+  const ids = recordPaths
+    .filter((path) => path.startsWith(recordPathOf(object, '')))
+    .map((path) => {
+      const id = path.slice(recordPathOf(object, '').length);
       if (findRecord(company, objName, id)) return id;
       const keys = recordsOf(company, objName).map(([head]) => head!.dbId);
-      return keys.find((key) => placesOf(company, objName, key).includes(place));
+      return keys.find((key) => recordPathsOf(company, objName, key).includes(path));
     });
   return [...new Set(ids.filter((id) => id !== undefined))];
 }
@@ -174,7 +174,7 @@ export function listTransactions(company: Company, document: StoredDocument, ref
   if (!object) return [];
   return refIdsOf(company, document, object).flatMap((refId) => {
     const transaction = transactionCard(company, object, refId);
-    return transaction ? [{ ...transaction, '@page_info': document.pagesAt?.[placeOf(object, refId)] }] : [];
+    return transaction ? [{ ...transaction, '@page_info': document.pagesByRecord?.[recordPathOf(object, refId)] }] : [];
   });
 }
 
@@ -197,13 +197,13 @@ export function associate(company: Company, change: AssociationChange): string {
   const saved = [...insert_data_arr, ...update_data_arr];
   if (saved.some(({ ref_id }) => !findRecord(company, objNameOf(object), ref_id)))
     return 'One of the transactions is no longer there.';
-  const pages: Record<string, PageInfo> = (document.pagesAt ??= {});
+  const pages: Record<string, PageInfo> = (document.pagesByRecord ??= {});
   for (const { ref_id, '@page_info': info } of saved) {
-    const place = placeOf(object, ref_id);
-    if (!document.places.includes(place)) document.places.push(place);
-    pages[place] = info;
+    const path = recordPathOf(object, ref_id);
+    if (!document.recordPaths.includes(path)) document.recordPaths.push(path);
+    pages[path] = info;
   }
-  const removed = delete_data_arr.flatMap(({ ref_id }) => placesOf(company, objNameOf(object), ref_id));
-  document.places = document.places.filter((place) => !removed.includes(place));
+  const removed = delete_data_arr.flatMap(({ ref_id }) => recordPathsOf(company, objNameOf(object), ref_id));
+  document.recordPaths = document.recordPaths.filter((path) => !removed.includes(path));
   return '';
 }

@@ -58,7 +58,10 @@ export const courses: SampleCourse[] = [
 ];
 
 const video = (docId: string, docName: string, title: string, mayDownload = true): CourseVideo => ({
-  ...{ docId, docName, title, mayDownload },
+  docId,
+  docName,
+  title,
+  mayDownload,
   fileType: 'mp4',
   imagePath: '',
   // In milliseconds.
@@ -140,7 +143,10 @@ export const listCourses = (company: Company, user: User): Course[] =>
     const { courseId, title, descr, isTrending, isOpen } = sample;
     const state = stateOf(company, user, courseId);
     return {
-      ...{ courseId, title, descr, isTrending },
+      courseId,
+      title,
+      descr,
+      isTrending,
       // "C" begun, "O" open, empty for a course that is only offered.
       section: state.lastDocId ? 'C' : isOpen ? 'O' : '',
       imagePath: `/tarvex/images/courses/${courseId}.svg`,

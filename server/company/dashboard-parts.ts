@@ -68,7 +68,7 @@ export const choiceFilter = (
   ...rest,
 });
 export const regions = ['North', 'East', 'South', 'West'];
-/** A filter by month, which begins with the last month. */
+/** A filter by month. At first it shows last month. */
 export const monthFilter: FilterDefinition = {
   col_name: 'month',
   col_descr: 'Month',
@@ -87,8 +87,8 @@ export const lookupFilter = (col_name: string, col_descr: string, obj_name: stri
 });
 
 /**
- * A link to a record of an object: `LinkType` "1" views it, "2" edits it, "4" adds a new one. `key` is the column with
- * the record's key.
+ * A link to a record of an object: `LinkType` "1" views it, "2" edits it, "4" adds a new one. `key` is the column of
+ * the row whose value is passed on: the record's key, or the customer of a new order. It may be empty for a new record.
  */
 export const recordLink = (LinkTitle: string, TargetObject: string, key: string, LinkType = '1'): DashboardLink => ({
   LinkType,

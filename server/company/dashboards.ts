@@ -14,8 +14,8 @@ export const summaries = Object.assign(
 ) as Required<DashboardArea>['summaries'];
 
 /**
- * Whether a row passes a filter: "North,East" allows these values, "100~200" a range. An empty filter, and one for a
- * column that the row does not have, lets all rows pass.
+ * Whether a row passes a filter: "North,East" allows these values, "S001~S004" the sites with codes from S001 to S004.
+ * An empty filter, and one for a column that the row does not have, lets all rows pass.
  */
 export function matchesFilter(row: DashboardRow, column: string, filter: string): boolean {
   const value = String(row[column.toUpperCase()] ?? '');

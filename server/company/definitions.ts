@@ -41,7 +41,7 @@ export interface Column {
   group?: string;
   /** Texts of the options, by code. */
   options?: Record<string, string>;
-  /** Scope file or data model that holds the options, in place of `options`. */
+  /** In place of `options`: name of a scope file, a JSON file of options, or "model:" and the name of a data model. */
   optionList?: string;
   /** Object whose records the user looks up. The column takes the key of the chosen record. */
   lookup?: string;

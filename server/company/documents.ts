@@ -12,10 +12,10 @@ type Content = Uint8Array<ArrayBuffer>;
 
 export interface StoredDocument {
   entry: DocumentEntry;
-  /** Records that it belongs to: object name, "/" and reference id. */
-  places: string[];
-  /** By place: the pages that a record shows, if not all. */
-  pagesAt?: Record<string, PageInfo>;
+  /** Records that it belongs to, each as its object's name, "/" and reference id: "sales_order/SO-1140". */
+  recordPaths: string[];
+  /** Pages that a record shows, by its path. A record that is missing here shows all pages. */
+  pagesByRecord?: Record<string, PageInfo>;
   /** Returns the file's content, which is created on request. */
   content: () => Content | Promise<Content>;
 }
@@ -31,7 +31,7 @@ export interface DocumentStore {
   userImages: Map<string, File>;
   /** Number of the newest document. */
   counter: number;
-  usage: { docId: string; name: string; userName: string; start: number; end: number; activities: string[] }[];
+  usage: { docId: string; name: string; userId: string; start: number; end: number; activities: string[] }[];
 }
 
 const stores = new WeakMap<Company, DocumentStore>();
@@ -45,17 +45,17 @@ const hours = (count: number) => minutes(60 * count);
 const viewings = (start: number): DocumentStore['usage'] => {
   const priceListFile = { docId: 'D2', name: 'price-list.pdf', activities: [] };
   const filmFile = { docId: 'D5', name: 'unloading-bay.mp4' };
-  const viewing = (userName: string, delay: number, duration: number) => ({
-    userName,
+  const viewing = (userId: string, delay: number, duration: number) => ({
+    userId,
     start: start + delay,
     end: start + delay + duration,
   });
   const activities = [`start:${start}`, `pause:${start + seconds(20)}`, `end:${start + seconds(45)}`];
   return [
-    { ...priceListFile, ...viewing('Omar Haddad', 0, seconds(125)) },
-    { ...priceListFile, ...viewing('Omar Haddad', minutes(10), seconds(30)) },
-    { ...priceListFile, ...viewing('Asha Nair', minutes(15), seconds(42)) },
-    { ...filmFile, ...viewing('Asha Nair', 0, seconds(45)), activities },
+    { ...priceListFile, ...viewing('OMAR', 0, seconds(125)) },
+    { ...priceListFile, ...viewing('OMAR', minutes(10), seconds(30)) },
+    { ...priceListFile, ...viewing('ASHA', minutes(15), seconds(42)) },
+    { ...filmFile, ...viewing('ASHA', 0, seconds(45)), activities },
   ];
 };
 const bytesOf = (text: string): Content => new TextEncoder().encode(text);
@@ -105,22 +105,22 @@ export function documentsOf(company: Company): DocumentStore {
         { description },
         new Date(Date.now() - hours(30)),
       ),
-      places: ['sales_order/SO-1140'],
+      recordPaths: ['sales_order/SO-1140'],
       content,
     }));
     const brandPresentations = brandFiles(clip).map(({ id, name, content }) => ({
       entry: documentEntry(id, name, 'Presentation', 'Omar Haddad'),
-      places: [],
+      recordPaths: [],
       content,
     }));
     const lessons = courseFiles.map(({ id, name, content }) => ({
       entry: documentEntry(id, name, 'Course', 'Omar Haddad'),
-      places: [],
+      recordPaths: [],
       content,
     }));
-    const library = libraryFiles.map(({ id, name, docType, title, places = [], content }) => ({
+    const library = libraryFiles.map(({ id, name, docType, title, recordPaths = [], content }) => ({
       entry: documentEntry(id, name, docType, 'Omar Haddad', { description: title }),
-      places: [`${contentLibrary.objName}/${contentLibrary.refId}`, ...places],
+      recordPaths: [`${contentLibrary.objName}/${contentLibrary.refId}`, ...recordPaths],
       content,
     }));
     stores.set(
@@ -160,8 +160,8 @@ export const documentEntry = (
 const attachmentColumn = (company: Company, objName: string) =>
   findObject(company, objName)?.forms[0]?.columns.find(({ edit }) => edit === 'attach')?.name;
 
-/** All places under which a record's documents may be filed. */
-export function placesOf(company: Company, objName: string, refId: string): string[] {
+/** All paths under which a record's documents may be filed. */
+export function recordPathsOf(company: Company, objName: string, refId: string): string[] {
   const column = attachmentColumn(company, objName);
   const record = findRecord(company, objName, refId);
   const uploadedUnder = (column && record && headOf(record)[column]) || refId;
@@ -169,8 +169,8 @@ export function placesOf(company: Company, objName: string, refId: string): stri
 }
 
 export function listDocuments(company: Company, objName: string, refId: string): StoredDocument[] {
-  const places = placesOf(company, objName, refId);
-  return documentsOf(company).documents.filter((document) => document.places.some((place) => places.includes(place)));
+  const paths = recordPathsOf(company, objName, refId);
+  return documentsOf(company).documents.filter(({ recordPaths }) => recordPaths.some((path) => paths.includes(path)));
 }
 
 export const findDocument = (company: Company, id: string): StoredDocument | undefined =>

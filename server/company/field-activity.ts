@@ -27,13 +27,16 @@ const openedObjects: [objName: string, descr: string][] = [
 
 const twoDigits = (value: number) => String(value).padStart(2, '0');
 
+/** A sample session. `person` is the index of a sales person; times and opened objects depend on it. */
 function sessionOf(person: number, daysAgo: number): SessionActivity {
   const day = dayFromToday(-daysAgo);
   const hour = 7 + (person % 3);
   const ACTIVITIES = openedObjects
     .slice(0, 1 + ((person + daysAgo) % openedObjects.length))
     .map(([OBJ_NAME, DESCR], index): ActivityItem => ({
-      ...{ OBJ_NAME, DESCR, ACCESS_TIME: `${day} ${twoDigits(hour + index)}:${twoDigits(7 + person * 5)}:00` },
+      OBJ_NAME,
+      DESCR,
+      ACCESS_TIME: `${day} ${twoDigits(hour + index)}:${twoDigits(7 + person * 5)}:00`,
     }));
   const isOpen = daysAgo === 0 && person % 4 === 2;
   return {
@@ -77,6 +80,13 @@ const customerTypes = [
   ['H', 'HOTEL'],
 ] as const;
 
+/** The type of a customer, by his name. */
+function typeOf(name: string): (typeof customerTypes)[number] {
+  const [grocer, restaurant, hotel] = customerTypes;
+  if (/hotel|hostel/i.test(name)) return hotel;
+  return /restaurant|bistro|caf|tea room|kitchen|canteen|catering/i.test(name) ? restaurant : grocer;
+}
+
 /** A salesperson's day. The customers differ from day to day, and odd days have a visit that was not planned. */
 export function salesDay(company: Records, date: string): SalesDay {
   const dayOfMonth = Number(date.slice(0, 2)) || 1;
@@ -84,13 +94,15 @@ export function salesDay(company: Records, date: string): SalesDay {
   const EVENTS = Array.from({ length: 7 }, (_, index): DayEvent => {
     const { cust_code = '', cust_name = '', city = '' } = pick(customers, dayOfMonth * 3 + index);
     const isMissed = index === 3 || index === 5;
-    const [CUST_TYPE, CUST_TYPE_DESCR] = isMissed
-      ? (['MISSED', 'MISSED'] as const)
-      : pick([...customerTypes], dayOfMonth + index);
+    const [CUST_TYPE, CUST_TYPE_DESCR] = isMissed ? (['MISSED', 'MISSED'] as const) : typeOf(cust_name);
     const hour = 9 + index;
     return {
       EVENT_TIME: `${twoDigits(hour > 12 ? hour - 12 : hour)}:${pick(['05', '30', '45'], index)} ${hour < 12 ? 'AM' : 'PM'}`,
-      ...{ CUST_TYPE, CUST_TYPE_DESCR, CUST_CODE: cust_code, CUST_NAME: cust_name, CITY: city },
+      CUST_TYPE,
+      CUST_TYPE_DESCR,
+      CUST_CODE: cust_code,
+      CUST_NAME: cust_name,
+      CITY: city,
       PURPOSE: isMissed ? '' : pick(['Order', 'New products'], index),
       ORDER_VALUE: isMissed || index % 2 ? '' : `${(180 + index * 42).toFixed(2)} EUR`,
       REMARKS: isMissed ? 'The buyer was away.' : '',
@@ -125,7 +137,9 @@ export function customerCard(company: Records, code: string): CustomerCard | nul
       PURPOSE: pick(['Order', 'New products', 'Payment'], index),
       SALES_PERS: 'Maya Lindqvist',
       ORDER_DETAILS: lines.map((line) => ({
-        ...{ ITEM_DESCR: line.item_descr ?? '', QUANTITY: line.qty ?? '', VALUE: line.amount ?? '' },
+        ITEM_DESCR: line.item_descr ?? '',
+        QUANTITY: line.qty ?? '',
+        VALUE: line.amount ?? '',
       })),
       BRAND_DETAILS: index % 2 ? [] : [{ BRAND_DESCR: 'Island Coffee', ORDER_COUNT: 2 + index }],
       DISPLAY_DETAILS:
@@ -168,11 +182,9 @@ export function customerCard(company: Records, code: string): CustomerCard | nul
     ],
     CALL_HISTORY,
     COURSE_HISTORY: courses.slice(0, 4).map(({ title }, index) => ({
-      ...{
-        COURSE_NAME: title,
-        COURSE_DATE: dayFromToday(-20 - index * 45),
-        RESULT: pick(['Passed', 'Taken part'], index),
-      },
+      COURSE_NAME: title,
+      COURSE_DATE: dayFromToday(-20 - index * 45),
+      RESULT: pick(['Passed', 'Taken part'], index),
     })),
   };
 }

@@ -15,8 +15,8 @@ export interface LibraryFile {
   pages: number;
   /** Values that were extracted from the file, by name. */
   extracted?: Record<string, string>;
-  /** Records that it belongs to from the start: "sales_order/SO-1139". */
-  places?: string[];
+  /** Records that it belongs to when the server starts: "sales_order/SO-1139". */
+  recordPaths?: string[];
   isShared?: boolean;
   isLocked?: boolean;
   content: () => Content | Promise<Content>;
@@ -87,7 +87,7 @@ const singleFiles: Omit<LibraryFile, 'id'>[] = [
     descr: 'Came by fax #orders',
     pages: 1,
     extracted: extractedValues,
-    places: ['sales_order/SO-1139'],
+    recordPaths: ['sales_order/SO-1139'],
     content: () => writePdf('Order', [orderLines]),
   },
   {
@@ -96,7 +96,7 @@ const singleFiles: Omit<LibraryFile, 'id'>[] = [
     title: 'Company talk',
     descr: 'Three slides #range',
     pages: 3,
-    places: ['visit/V-1001', 'sales_order/SO-1138'],
+    recordPaths: ['visit/V-1001', 'sales_order/SO-1138'],
     isShared: true,
     content: () => writeZip(talkSlides),
   },
@@ -106,7 +106,7 @@ const singleFiles: Omit<LibraryFile, 'id'>[] = [
     title: 'Stand for 80 packets',
     descr: '#displays',
     pages: 0,
-    places: ['store_check/GUIDE'],
+    recordPaths: ['store_check/GUIDE'],
     content: () => paintPicture(1200, 900, 4),
   },
   {

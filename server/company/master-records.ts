@@ -44,21 +44,42 @@ const customers = (company: Records): DashboardRow[] =>
 
 const suppliers: DashboardRow[] = [
   {
-    ...{ SUPP_CODE: 'SU101', SUPP_NAME: 'Harbour Mills', SUPP_TYPE: 'Manufacturer', TAX_REG_2: 'TX-90211' },
-    ...{ ADDR1: 'Hall 4', ADDR2: '12 Quay Street', ADDR3: '', CITY: 'Port Ellery', COUNTRY_DESCR: 'Ireland' },
-    ...{ TELE1: '5550300', TELE2: '5550301', TELE3: '', EMAIL_ADDR: 'sales@harbour-mills.example.com' },
-    ...{
-      PAN_NO: 'HM4410',
-      STATION_DESCR: 'Port Ellery',
-      CR_TERM_DESCR: '60 days net',
-      DLV_TERM_DESCR: 'Free to the depot',
-    },
+    SUPP_CODE: 'SU101',
+    SUPP_NAME: 'Harbour Mills',
+    SUPP_TYPE: 'Manufacturer',
+    TAX_REG_2: 'TX-90211',
+    ADDR1: 'Hall 4',
+    ADDR2: '12 Quay Street',
+    ADDR3: '',
+    CITY: 'Port Ellery',
+    COUNTRY_DESCR: 'Ireland',
+    TELE1: '5550300',
+    TELE2: '5550301',
+    TELE3: '',
+    EMAIL_ADDR: 'sales@harbour-mills.example.com',
+    PAN_NO: 'HM4410',
+    STATION_DESCR: 'Port Ellery',
+    CR_TERM_DESCR: '60 days net',
+    DLV_TERM_DESCR: 'Free to the depot',
   },
   {
-    ...{ SUPP_CODE: 'SU102', SUPP_NAME: 'Green Valley Dairy', SUPP_TYPE: 'Trader', TAX_REG_2: 'TX-90340' },
-    ...{ ADDR1: 'Orchard Lane 3', ADDR2: '', ADDR3: '', CITY: 'Mill Lane', COUNTRY_DESCR: 'Ireland' },
-    ...{ TELE1: '', TELE2: '', TELE3: '', EMAIL_ADDR: 'office@green-valley.example.com' },
-    ...{ PAN_NO: 'GV7120', STATION_DESCR: 'Mill Lane', CR_TERM_DESCR: '30 days net', DLV_TERM_DESCR: 'From the dairy' },
+    SUPP_CODE: 'SU102',
+    SUPP_NAME: 'Green Valley Dairy',
+    SUPP_TYPE: 'Trader',
+    TAX_REG_2: 'TX-90340',
+    ADDR1: 'Orchard Lane 3',
+    ADDR2: '',
+    ADDR3: '',
+    CITY: 'Mill Lane',
+    COUNTRY_DESCR: 'Ireland',
+    TELE1: '',
+    TELE2: '',
+    TELE3: '',
+    EMAIL_ADDR: 'office@green-valley.example.com',
+    PAN_NO: 'GV7120',
+    STATION_DESCR: 'Mill Lane',
+    CR_TERM_DESCR: '30 days net',
+    DLV_TERM_DESCR: 'From the dairy',
   },
 ];
 
@@ -73,7 +94,11 @@ export const salesTeam = [
   ['HUGO', 'E00124', 'Hugo Mendes', 'Field Sales Executive', 'INES'],
   ['JIRO', 'E00125', 'Jiro Tanaka', 'Field Sales Executive', 'INES'],
 ].map(([USER_ID = '', EMP_CODE = '', EMP_NAME = '', DESIGNATION = '', REPORT_TO = '']) => ({
-  ...{ USER_ID, EMP_CODE, EMP_NAME, DESIGNATION, REPORT_TO },
+  USER_ID,
+  EMP_CODE,
+  EMP_NAME,
+  DESIGNATION,
+  REPORT_TO,
 }));
 
 const employees = salesTeam.map((employee, index) => ({
@@ -91,14 +116,13 @@ const otherRecords: Omit<Record<MasterRecordKind, DashboardRow[]>, 'customer'> =
   employee: employees,
   'strg-customer': [
     {
-      ...{
-        SC_CODE: 'SC01',
-        SC_NAME: 'Island Hotels',
-        ADDR1: 'Head office',
-        ADDR2: '1 Light House Road',
-        ADDR3: 'Port Ellery',
-      },
-      ...{ MOBILE_NO: '5550400', EMAIL_ADDR: 'purchase@island-hotels.example.com' },
+      SC_CODE: 'SC01',
+      SC_NAME: 'Island Hotels',
+      ADDR1: 'Head office',
+      ADDR2: '1 Light House Road',
+      ADDR3: 'Port Ellery',
+      MOBILE_NO: '5550400',
+      EMAIL_ADDR: 'purchase@island-hotels.example.com',
     },
   ],
   'item-series': [
@@ -119,17 +143,19 @@ const otherRecords: Omit<Record<MasterRecordKind, DashboardRow[]>, 'customer'> =
   ],
   site: [
     {
-      ...{ SITE_CODE: 'S001', DESCR: 'Harbour Depot', ADDR1: '2 Quay Street', CITY: 'Port Ellery', TELE1: '5550001' },
+      SITE_CODE: 'S001',
+      DESCR: 'Harbour Depot',
+      ADDR1: '2 Quay Street',
+      CITY: 'Port Ellery',
+      TELE1: '5550001',
       FIN_ENTITY: 'FE1',
     },
     {
-      ...{
-        SITE_CODE: 'S002',
-        DESCR: 'North Market, Hall 2',
-        ADDR1: 'Market Square',
-        CITY: 'Old Town',
-        TELE1: '5550002',
-      },
+      SITE_CODE: 'S002',
+      DESCR: 'North Market, Hall 2',
+      ADDR1: 'Market Square',
+      CITY: 'Old Town',
+      TELE1: '5550002',
       FIN_ENTITY: 'FE1',
     },
   ],
@@ -166,6 +192,11 @@ export const terminals: DashboardRow[] = [
   ['T-01', 'Handset 8', 'Android 14', 'Maya Lindqvist'],
   ['T-02', 'Tablet 11', 'iOS 18', 'Omar Haddad'],
 ].map(([TERMINAL_ID, DEVICE_MODEL, OS_VERSION, USER_NAME], index) => ({
-  ...{ TERMINAL_ID, DEVICE_MODEL, OS_VERSION, USER_NAME, APP_VERSION: '5.2', SITE_DESCR: 'Harbour Depot' },
+  TERMINAL_ID,
+  DEVICE_MODEL,
+  OS_VERSION,
+  USER_NAME,
+  APP_VERSION: '5.2',
+  SITE_DESCR: 'Harbour Depot',
   LAST_SEEN: dayFromToday(-index),
 }));

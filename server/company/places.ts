@@ -35,7 +35,8 @@ export function addressOf(position: Position): string {
 /** Position of a customer, near one of the towns. */
 export function positionOf(custCode: string): Position {
   const index = Number(custCode.replace(/\D/g, '')) || 0;
-  const { latitude, longitude } = pick(Object.values(towns), index - 1001 + 5000);
+  // The customers take the five towns in turn. C1001 is in the first one.
+  const { latitude, longitude } = pick(Object.values(towns), index + 4);
   const round = (degrees: number) => Number(degrees.toFixed(6));
   return {
     latitude: round(latitude + (chance(index, 1) - 0.5) * 0.024),

@@ -419,7 +419,7 @@ export const reports: Record<string, ReportMetadata> = {
         values: [
           column('To_Calls', 'Planned', { group: 'Calls' }),
           column('tc', 'Made', { group: 'Calls' }),
-          column('callbal', 'To come', { group: 'Calls' }),
+          column('callbal', 'After this one', { group: 'Calls' }),
           column('pc', 'Outlets', { group: 'Orders' }),
           column('tlsd', 'Lines', { group: 'Orders' }),
           column('ordval', 'Value', { group: 'Orders' }),

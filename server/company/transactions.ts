@@ -49,7 +49,9 @@ function faultOf(company: Company, column: Column, value: string): string | unde
 export function checkRow(company: Company, object: SuiteObject, row: TransactionRow): Partial<ServerError>[] {
   const form = object.forms[row.formNo - 1];
   if (!form || row.state?.updateFlag === 'D') return [];
-  const location = form.scrFlag === 'F' ? form.title : `${form.title}, row ${row.domId}`;
+  // Rows to choose from are numbered in the order of the offer, which users don't see.
+  const hasNumber = form.scrFlag !== 'F' && !form.rowsToChooseFrom;
+  const location = hasNumber ? `${form.title}, row ${row.domId}` : form.title;
   return form.columns
     .filter(({ fixed }) => !fixed)
     .flatMap((column) => {

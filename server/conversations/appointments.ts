@@ -41,8 +41,12 @@ function createDoctors(): Doctor[] {
       const [days = '', FROM_TIME = '', TO_TIME = '', locality = 'L1'] = visit.split('|');
       const place = localities[locality as keyof typeof localities];
       return [...days].map((day): VisitHours => ({
-        ...{ VISIT_REF_NO: `${code}-${index + 1}${day}`, DAY: Number(day), FROM_TIME, TO_TIME },
-        ...{ LOCALITY_CODE: locality, PLACE: `${place} Health Centre` },
+        VISIT_REF_NO: `${code}-${index + 1}${day}`,
+        DAY: Number(day),
+        FROM_TIME,
+        TO_TIME,
+        LOCALITY_CODE: locality,
+        PLACE: `${place} Health Centre`,
       }));
     }),
   });
@@ -116,13 +120,20 @@ function saveDetails({ suite: { company }, session: { user }, body }: SessionCal
   practice.details.set(user.code, details);
   const { contact, visits } = details;
   const hours = visits?.visitDays.map((DAY): VisitHours => ({
-    ...{ VISIT_REF_NO: `${user.code}-${DAY}`, DAY, FROM_TIME: visits.fromTime, TO_TIME: visits.toTime },
+    VISIT_REF_NO: `${user.code}-${DAY}`,
+    DAY,
+    FROM_TIME: visits.fromTime,
+    TO_TIME: visits.toTime,
     LOCALITY_CODE: visits.localityCode,
     PLACE: visits.visitPlace.replace(',', ', '),
   }));
   const doctor: Doctor = {
-    ...{ SC_CODE: user.code, SC_NAME: contact.SC_NAME, EMAIL_ID: contact.EMAIL_ID },
-    ...{ SPL_CODE: 'GP', SPECIALITY: specialities.GP, VISITS: hours ?? [] },
+    SC_CODE: user.code,
+    SC_NAME: contact.SC_NAME,
+    EMAIL_ID: contact.EMAIL_ID,
+    SPL_CODE: 'GP',
+    SPECIALITY: specialities.GP,
+    VISITS: hours ?? [],
   };
   practice.doctors = [...practice.doctors.filter(({ SC_CODE }) => SC_CODE !== user.code), ...(hours ? [doctor] : [])];
   return writeAnswer({ result: 'success', description: 'Your details are saved.' });
@@ -165,7 +176,9 @@ export const conversations: Conversation[] = [
   patientConversation('patient', ({ suite: { company }, session: { user } }) =>
     json([
       {
-        ...{ PATIENT_CODE: `P-${user.code}`, PATIENT_NAME: user.name, EMAIL_ID: user.email },
+        PATIENT_CODE: `P-${user.code}`,
+        PATIENT_NAME: user.name,
+        EMAIL_ID: user.email,
         PATIENT_FAMILY: familyOf(company, user),
       },
     ]),

@@ -17,11 +17,12 @@ import {
   documentsOf,
   findDocument,
   listDocuments,
-  placesOf,
+  recordPathsOf,
   type StoredDocument,
 } from '../company/documents.ts';
 import { paintPicture } from '../company/files/write.ts';
 import { findObject, may, rightsOf } from '../company/index.ts';
+import { nameOfUser } from '../company/social.ts';
 import type { Conversation, Reply, SessionCall } from '../suite.ts';
 
 const types: Record<string, string> = {
@@ -87,7 +88,7 @@ function saveDocument(call: SessionCall, objName: string, refId: string): Reply 
   const content = async () => new Uint8Array(await file.arrayBuffer());
   // A document may be filed in the content library, too.
   const library = get('DOC_LINK_OPT') === 'BOTH' ? [`${contentLibrary.objName}/${contentLibrary.refId}`] : [];
-  store.documents.push({ entry, places: [`${objName}/${refId}`, ...library], content });
+  store.documents.push({ entry, recordPaths: [`${objName}/${refId}`, ...library], content });
   store.uploads.delete(uploadId);
   const answer = writeDocuments([entry]);
   store.answersByUpload.set(uploadId, answer);
@@ -99,7 +100,7 @@ function photograph({ suite, session, get }: SessionCall, objName: string, refId
   const store = documentsOf(suite.company);
   const entry = documentEntry(`D${++store.counter}`, 'photo.png', get('DOC_TYPE_ATTACH'), session.user.name);
   setTimeout(() => {
-    store.documents.push({ entry, places: [`${objName}/${refId}`], content: () => paintPicture(1200, 900, 3) });
+    store.documents.push({ entry, recordPaths: [`${objName}/${refId}`], content: () => paintPicture(1200, 900, 3) });
     suite.push(session.user.code, 'UPLOAD_DELEGATE', [writeDocuments([entry]), entry.name, entry.docType].join('~'));
   }, 1500);
   return 'Sent';
@@ -135,8 +136,8 @@ const usageOf =
     const [first = ''] = ids;
     const name = viewings[0]?.name ?? findDocument(suite.company, first)?.entry.name ?? '';
     const answer: DocumentUsage = { DOC_ID: first, DOC_NAME: name, DATA: {} };
-    for (const { userName, start, end, activities } of viewings) {
-      const user = (answer.DATA[userName] ??= { NAME: userName, USAGE_DATA: [] });
+    for (const { userId, start, end, activities } of viewings) {
+      const user = (answer.DATA[userId] ??= { NAME: nameOfUser(suite.company, userId), USAGE_DATA: [] });
       user.USAGE_DATA.push({ START_TIME: start, END_TIME: end, ACTIVITIES: activities });
     }
     return JSON.stringify(answer);
@@ -152,7 +153,7 @@ function saveUsage({ suite, session, get }: SessionCall): Reply {
   documentsOf(suite.company).usage.push({
     docId: record.DOC_ID,
     name: record.DOC_NAME,
-    userName: session.user.name,
+    userId: session.user.code,
     start: log.START_TIME ?? Date.now(),
     end: log.END_TIME ?? Date.now(),
     activities: log.ACTIVITIES ?? [],
@@ -165,10 +166,10 @@ const documentConversations: Conversation[] = [
     path: documentServlet,
     action: 'DOCUMENT_GET_DATA',
     answer: ofRecord(({ suite }, objName, refId) => {
-      const places = placesOf(suite.company, objName, refId);
+      const paths = recordPathsOf(suite.company, objName, refId);
       return writeDocuments(
-        listDocuments(suite.company, objName, refId).map(({ entry, pagesAt = {} }) => {
-          const info = places.map((place) => pagesAt[place]).find(Boolean);
+        listDocuments(suite.company, objName, refId).map(({ entry, pagesByRecord = {} }) => {
+          const info = paths.map((path) => pagesByRecord[path]).find(Boolean);
           return info ? { ...entry, pages: info.selectedPages } : entry;
         }),
       );
@@ -207,7 +208,7 @@ const documentConversations: Conversation[] = [
       const link = JSON.parse(get('data')) as DocumentLink;
       const document = findDocument(suite.company, link.docId);
       if (!document) return gone(link.fileName);
-      document.places.push(`${get('OBJ_NAME')}/${link.refId}`);
+      document.recordPaths.push(`${get('OBJ_NAME')}/${link.refId}`);
       return writeDocuments([document.entry]);
     },
   },
@@ -217,10 +218,10 @@ const documentConversations: Conversation[] = [
     answer: ofRecord(({ suite, get }, objName, refId) => {
       const store = documentsOf(suite.company);
       const document = findDocument(suite.company, get('DOC_ID'));
-      const places = placesOf(suite.company, objName, refId);
-      if (!document?.places.some((place) => places.includes(place))) return deletedAnswer(false);
-      document.places = document.places.filter((place) => !places.includes(place));
-      if (!document.places.length) store.documents.splice(store.documents.indexOf(document), 1);
+      const paths = recordPathsOf(suite.company, objName, refId);
+      if (!document?.recordPaths.some((path) => paths.includes(path))) return deletedAnswer(false);
+      document.recordPaths = document.recordPaths.filter((path) => !paths.includes(path));
+      if (!document.recordPaths.length) store.documents.splice(store.documents.indexOf(document), 1);
       return deletedAnswer(true);
     }, true),
   },

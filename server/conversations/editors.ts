@@ -199,7 +199,9 @@ export const conversations: Conversation[] = [
       const { company } = call.suite;
       const rows = mergeSentRows(company, call.session.user, object, readTransaction(call.get('ALL_FORM_XML')).rows);
       const mode = rows.some(({ dbId }) => dbId) ? 'E' : 'A';
-      company.openEditors.set(editorKeyOf(call), { object, mode, rows });
+      // A client that has lost the answer to a finish may go on under the same id.
+      const finished = company.openEditors.get(editorKeyOf(call))?.finished;
+      company.openEditors.set(editorKeyOf(call), { object, mode, rows, finished });
       return 'Success';
     }),
   },

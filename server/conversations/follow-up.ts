@@ -22,7 +22,11 @@ function followUpsOf(company: Company): FollowUps {
   let followUps = stores.get(company);
   if (!followUps) {
     const line = (OBJ_NAME: string, LINE_NO: string, DESCR: string, EVENT: string, EMAIL_FORMAT = '') => ({
-      ...{ OBJ_NAME, LINE_NO, DESCR, EVENT, EMAIL_FORMAT },
+      OBJ_NAME,
+      LINE_NO,
+      DESCR,
+      EVENT,
+      EMAIL_FORMAT,
       SMS_FORMAT: '',
     });
     const actions = [

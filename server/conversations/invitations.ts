@@ -36,13 +36,22 @@ const createInvitations = (): Invitation[] => {
   ): Invitation => {
     const [firstName = '', lastName = ''] = name.split(' ');
     return {
-      ...{ code, status, userType, firstName, middleName: '', lastName, entityCode },
+      code,
+      status,
+      userType,
+      firstName,
+      middleName: '',
+      lastName,
+      entityCode,
       emailId: `${name.toLowerCase().replace(' ', '.')}@example.com`,
       mobileNo: `98200${code}`,
       accessType: 'FULL',
       profileId: 'FIELD',
       siteCode: 'S001',
-      ...{ deptCode: '', grade: '', names: {}, sentOn: dayFromToday(-Number(code.slice(-1)) * 3) },
+      deptCode: '',
+      grade: '',
+      names: {},
+      sentOn: dayFromToday(-Number(code.slice(-1)) * 3),
       ...rest,
     };
   };

@@ -1,4 +1,4 @@
-import { mdiCheckBold, mdiFlash, mdiPencil, mdiPlus, mdiTrashCanOutline } from '@mdi/js';
+import { mdiAccount, mdiCheckBold, mdiFlash, mdiPencil, mdiPlus, mdiTrashCanOutline } from '@mdi/js';
 import { xmlElement } from '../../src/base/index.ts';
 import { errorAnswer, recordPicture, writeMenu, writeMenuInfo, type MenuEntry } from '../../src/contract/index.ts';
 import { listDocuments, type StoredDocument } from '../company/documents.ts';
@@ -76,6 +76,7 @@ const buttonFaces: Record<string, string> = {
   Edit: mdiPencil,
   Confirm: mdiCheckBold,
   Delete: mdiTrashCanOutline,
+  Customer: mdiAccount,
 };
 function buttonPicture({ path }: { path: string }): Reply {
   const face = xmlElement('path', { fill: '#1a63d6', d: buttonFaces[/_(\w+)/.exec(path)?.[1] ?? ''] ?? mdiFlash });

@@ -158,7 +158,11 @@ function drawSummary({ forms }: SuiteObject, { value, eachRow, ifAny }: SummaryW
     const shown = columns.filter(({ hidden, edit }) => !hidden && edit !== 'attach');
     const cells = (row?: TransactionRow) => shown.map((column) => `<td>${value(column, row)}</td>`).join('');
     const lines = (row?: TransactionRow) =>
-      shown.map((column) => `<tr><th>${escapeXml(column.label)}</th><td>${value(column, row)}</td></tr>`).join('');
+      shown
+        .map(
+          (column) => `<tr><th style="width: 38%">${escapeXml(column.label)}</th><td>${value(column, row)}</td></tr>`,
+        )
+        .join('');
     const heads = shown.map(({ label }) => `<th>${escapeXml(label)}</th>`).join('');
     const labelledCells = (row?: TransactionRow) =>
       shown.map((column) => `<div><small>${escapeXml(column.label)}</small><br/>${value(column, row)}</div>`).join('');

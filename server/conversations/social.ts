@@ -245,7 +245,7 @@ function share(call: SessionCall): Reply {
   for (const place of [...groups, ...people]) {
     const postId = publish(call, place, get('postData'), '');
     for (const id of get('DocIds').split(',').filter(Boolean))
-      findDocument(company, id)?.places.push(`colab_post_gwt/${postId}~${place}`);
+      findDocument(company, id)?.recordPaths.push(`colab_post_gwt/${postId}~${place}`);
   }
   for (const code of people)
     notify(company, code, session.user.code, `${session.user.name}: ${get('postData')}`, 'SOC.MySpace');

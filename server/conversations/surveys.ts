@@ -130,6 +130,8 @@ const answersOf = (company: Company, surveyId: string) =>
 
 const percentageOf = ({ result_pers = '' }: RowValues) => parseFloat(result_pers);
 
+const previousAmountPath = 'PreviousAmountServlet';
+
 /** HTML with the answers to a survey about one person. */
 function drawSummary({ suite: { company }, get }: SessionCall): string {
   const own = answersOf(company, get('SURVEY_ID')).filter((record) => headOf(record).assessee === get('ASSESEE_CODE'));
@@ -155,6 +157,12 @@ function drawSummary({ suite: { company }, get }: SessionCall): string {
     hidden('Detail1.1.survey_id', get('SURVEY_ID')),
     `<div class="survey-people"><span id="Detail1.1.assessee_img" onload="setAlternateAssesseeImage('${escapeXml(get('ASSESEE'))}','1')"></span>`,
     `<h2 class="titlesSurvey">${escapeXml(get('ASSESEE'))}</h2></div>`,
+    '<p>Total of the first assessment: ',
+    field('b', {
+      id: 'prv_amt',
+      onload: `loadPageAdv('/tarvex/${previousAmountPath}?person=${encodeURIComponent(get('ASSESEE_CODE'))}')`,
+    }),
+    '</p>',
     dates.join(''),
     `<div id="dateslider_1" onload="dateSlider(${bounds.map((bound) => `'${bound}'`).join()},'1','true')"></div>`,
     '<table id="apprSpecTable"><tr></tr></table>',
@@ -244,6 +252,13 @@ export const conversations: Conversation[] = [
   }),
   surveyConversation('ASSESSEE_INFO', drawSummary),
   surveyConversation('ONCHANGE_SPEC', drawTiles),
+  {
+    path: previousAmountPath,
+    answer({ suite: { company }, get }) {
+      const first = answersOf(company, 'COACH').find((record) => headOf(record).assessee === get('person'));
+      return String(first ? rowsOf(first, 2).reduce((sum, { values }) => sum + Number(values.result), 0) : 0);
+    },
+  },
   surveyConversation('SUBMIT_SUMMARY', () => 'Success'),
   surveyConversation('GET_SUMMARY', listTracked),
   surveyConversation('SUBMIT_TRACK_STATUS', settle),

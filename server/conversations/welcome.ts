@@ -7,7 +7,7 @@ export function initials(name: string, round: boolean): Partial<SuiteAnswer> {
   const hue = [...name].reduce((sum, letter) => sum + letter.charCodeAt(0) * 37, 0) % 360;
   const ground = { width: 96, height: 96, rx: round ? 48 : 16, fill: `hsl(${hue} 45% 40%)` };
   const text = { x: 48, y: 60, 'text-anchor': 'middle', 'font-family': 'sans-serif', 'font-size': 34, fill: 'white' };
-  const xml = xmlElement('rect', ground) + xmlElement('text', text, name.slice(0, 3));
+  const xml = xmlElement('rect', ground) + xmlElement('text', text, name.slice(0, 3).toUpperCase());
   return {
     type: 'image/svg+xml',
     body: xmlElement('svg', { xmlns: 'http://www.w3.org/2000/svg', viewBox: '0 0 96 96' }, { xml }),

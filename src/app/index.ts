@@ -1,5 +1,5 @@
 import { exportToWindow, messageOf, VeltoGlobal, writeLog } from '../base/index.ts';
-import { installPluginFaces, cameraFunctions, nativeShell } from '../bridges/index.ts';
+import { awaitServices, cameraFunctions, installPluginFaces, nativeShell } from '../bridges/index.ts';
 import { shieldFromDoubleTaps } from '../kit/index.ts';
 import { checkAppVersion } from './app-version.ts';
 import { followBrowserBack } from './browser-back.ts';
@@ -8,7 +8,7 @@ import { followBattery } from './device.ts';
 import { MV } from './mv.ts';
 import { retryMissingSheets } from './missing-sheets.ts';
 import { VeltoRIA } from './native-start/index.ts';
-import { pageFunctions } from './page-functions.ts';
+import { exportHostUrl, pageFunctions } from './page-functions.ts';
 
 async function compareVersions(): Promise<void> {
   try {
@@ -49,11 +49,14 @@ function launch(startArgument: string): Promise<void> {
 }
 
 async function start(startArgument: string, isPhone: boolean): Promise<void> {
+  // The shell's event may come before the first call of a service.
+  void awaitServices();
   // The start page has told the user that this browser is too old.
   if (document.getElementById('too-old')) return;
   if (!isComplete()) (await import('./old-browsers.ts')).completeBrowser();
   const started = launch(startArgument);
   if (isPhone) {
+    exportHostUrl();
     pageFunctions.setViewportHeightForAndroid();
     pageFunctions.backpressevent();
   }

@@ -1,5 +1,5 @@
-import { closeFront, messageOf, nullToEmpty, plainAlert, writeLog } from '../base/index.ts';
-import { inAppBrow, nativeShell } from '../bridges/index.ts';
+import { closeFront, exportToWindow, messageOf, nullToEmpty, plainAlert, writeLog } from '../base/index.ts';
+import { hasNativeShell, inAppBrow, nativeShell } from '../bridges/index.ts';
 import { checkConnection, getHostUrl } from '../net/index.ts';
 
 type ValueCallback = ((value: unknown) => void) | undefined;
@@ -171,6 +171,14 @@ function nativeAlert(title: unknown, message: unknown): void {
   if (fault?.trim()) plainAlert(`${fault.trim()}\n${text}`);
   else if (fault !== undefined) plainAlert(text.replaceAll('Description : ', ''));
   else plainAlert((!where && /^[^:]*Description[^:]*:\s*(.+)/s.exec(text)?.[1]) || text);
+}
+
+/**
+ * Exports the function by which pages of the suite and components get the server's address, unless the shell has done
+ * so. By this function they also recognise the app on a phone, so that it is missing in a browser.
+ */
+export function exportHostUrl(): void {
+  if (hasNativeShell() && !('_getHostURL' in window)) exportToWindow({ _getHostURL: getHostUrl });
 }
 
 /** Functions of the start page, under the names by which the shell and pages shown in the app call them. */

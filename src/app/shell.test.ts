@@ -5,7 +5,7 @@ import { deviceValue } from '../storage/index.ts';
 import { checkAppVersion } from './app-version.ts';
 import { deviceClassOf, setDeviceDetails } from './device.ts';
 import { retryMissingSheets } from './missing-sheets.ts';
-import { pageFunctions } from './page-functions.ts';
+import { exportHostUrl, pageFunctions } from './page-functions.ts';
 
 const phone = 'Mozilla/5.0 (Linux; Android 14) Mobile Safari';
 const tablet = 'Mozilla/5.0 (Linux; Android 14) Safari';
@@ -55,6 +55,18 @@ test('a script that is missing is replaced by the empty one of its folder, once'
   document.querySelector('head script[src="/objects/orders.js"]')!.dispatchEvent(new Event('error'));
   document.querySelector('head script[src="/objects/noScript.js"]')!.dispatchEvent(new Event('error'));
   expect(scripts()).toEqual(['/objects/orders.js', '/objects/noScript.js']);
+});
+
+test('on a phone, components and pages of the suite learn the address of the server', () => {
+  exportHostUrl();
+  expect('_getHostURL' in window).toBe(false);
+  vi.stubGlobal('cordova', { exec: () => {} });
+  VeltoConstants.userConnections = 'true';
+  exportHostUrl();
+  expect((window as unknown as { _getHostURL(): string })._getHostURL()).toBe('https://suite.example');
+  Reflect.deleteProperty(window, '_getHostURL');
+  VeltoConstants.userConnections = '';
+  vi.unstubAllGlobals();
 });
 
 test('an Android page keeps its height under the keyboard, and takes the new one when the phone is turned', () => {

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import {
   compileAssignment,
   compileValue,
@@ -9,8 +9,10 @@ import {
   formatDate,
   getTimeSince,
   getValueByTagName,
+  holdWork,
   parseMapToXML,
   parseXml,
+  releaseWork,
 } from './index.ts';
 
 test.each([
@@ -69,9 +71,30 @@ test('age of a row', () => {
   const ago = (hours: number) => new Date(Date.now() - hours * 3_600_000);
   const written = (date: Date) => formatDate(date, 'dd-MMM-yyyy HH:mm:ss');
   expect(getTimeSince(written(ago(30)))).toMatch(/^Yesterday \d\d:\d\d [AP]M$/);
-  expect(getTimeSince(written(ago(72)))).toBe(formatDate(ago(72), 'dd-MMM-yyyy'));
+  expect(getTimeSince(written(ago(40)))).toBe('03-Jan-2026');
   expect(getTimeSince(written(ago(11)))).toBe('01:00 AM');
   expect(getTimeSince(written(ago(-18)))).toBe('');
   expect(getTimeSince(null)).toBe('');
   vi.useRealTimers();
 });
+
+test.each(['locks', 'no locks'])(
+  'open work is seen by the other pages of the app: browser with %s',
+  async (browser) => {
+    if (browser === 'no locks') {
+      Object.defineProperty(navigator, 'locks', { value: undefined, configurable: true });
+      onTestFinished(() => void delete (navigator as { locks?: unknown }).locks);
+    }
+    // A second copy of the module stands for another page.
+    const address = './page-holds.ts?other';
+    const other = (await import(/* @vite-ignore */ address)) as typeof import('./page-holds.ts');
+    // On a busy machine an answer may come too late.
+    const expectHeld = (isHeld: boolean) =>
+      vi.waitFor(async () => expect(await other.isHeldElsewhere('order')).toBe(isHeld));
+    holdWork('order');
+    await expectHeld(true);
+    expect(await other.isHeldElsewhere('visit')).toBe(false);
+    releaseWork('order');
+    await expectHeld(false);
+  },
+);

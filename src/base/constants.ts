@@ -5,10 +5,11 @@
 export const VeltoConstants = {
   /** "1" turns on every debug line. */
   debugFlag: '0',
+  /** Whether the native shell has its own sign-in and menu, and opens single screens of the app. */
   isNativeMode: false,
   /** "true": the app keeps stored connections. */
   userConnections: '',
-  /** How often the stored connections have been listed. */
+  /** How often the stored connections have been listed. The first list opens the last connection by itself. */
   connectionListCount: 0,
 
   userId: '',
@@ -66,6 +67,7 @@ export const VeltoConstants = {
   currentGeoPos: '',
   currentGeoPosName: '',
   geoPosAccuracy: '',
+  /** Whether requests carry the position. */
   geoPosStatus: false,
 
   /** "0": without a network the menus open only what can be worked on offline. */

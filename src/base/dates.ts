@@ -1,4 +1,4 @@
-import { format, isValid, parse } from 'date-fns';
+import { format, isToday, isValid, isYesterday, parse } from 'date-fns';
 import { VeltoConstants } from './constants.ts';
 import { debugTraceLog } from './log.ts';
 import { checkNull, messageOf } from './texts.ts';
@@ -43,11 +43,9 @@ export function shownDay(day: string): string {
   return displayDateFormat ? getValidDateString(day, applDateFormat, displayDateFormat) : day;
 }
 
-const day = 24 * 3_600_000;
-
 /**
- * Returns the age of a feed row or post: its time if it is of today, "Yesterday " and its time if it is less than 48
- * hours old, or else its date. It is empty for a time in the future.
+ * Returns the age of a feed row or post: its time if it is of today, "Yesterday " and its time if it is of the day
+ * before, or else its date. It is empty for a time in the future.
  */
 export function getTimeSince(text: string | null, outputPattern = '', inputPattern = ''): string {
   const hasInputPattern = checkNull(inputPattern) !== '';
@@ -55,11 +53,10 @@ export function getTimeSince(text: string | null, outputPattern = '', inputPatte
   if (!text) return '';
   try {
     const then = parseDate(text, hasInputPattern ? inputPattern : 'dd-MMM-yyyy hh:mm:ss');
-    const now = new Date();
     const time = formatDate(then, 'hh:mm a');
-    if (then.toDateString() === now.toDateString()) return time;
-    if (then > now) return '';
-    return now.getTime() - then.getTime() < 2 * day ? `Yesterday ${time}` : formatDate(then, datePattern);
+    if (isToday(then)) return time;
+    if (then > new Date()) return '';
+    return isYesterday(then) ? `Yesterday ${time}` : formatDate(then, datePattern);
   } catch (error) {
     debugTraceLog(` Exception while calculating time since [${messageOf(error)}]`);
     return '';

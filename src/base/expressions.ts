@@ -115,7 +115,7 @@ function compileNode(node: jsep.Expression): Evaluate {
     }
     case 'UnaryExpression': {
       const { operator, argument } = node as jsep.UnaryExpression;
-      if (operator === '!') return compileCondition(node);
+      if (operator === '!') return compileConditionNode(node);
       const value = compileNode(argument);
       if (operator === '-') return (scope) => -Number(value(scope));
       if (operator === '+') return (scope) => Number(value(scope));
@@ -124,7 +124,7 @@ function compileNode(node: jsep.Expression): Evaluate {
     case 'BinaryExpression': {
       const { operator, left, right } = node as jsep.BinaryExpression;
       const [first, second] = [compileNode(left), compileNode(right)];
-      const holds = compileCondition(left);
+      const holds = compileConditionNode(left);
       if (operator === '&&') return (scope) => (holds(scope) ? second : first)(scope);
       if (operator === '||') return (scope) => (holds(scope) ? first : second)(scope);
       const apply = pick(operations, operator) ?? refuse(operator);
@@ -132,7 +132,7 @@ function compileNode(node: jsep.Expression): Evaluate {
     }
     case 'ConditionalExpression': {
       const { test, consequent, alternate } = node as jsep.ConditionalExpression;
-      const holds = compileCondition(test);
+      const holds = compileConditionNode(test);
       const [first, second] = [compileNode(consequent), compileNode(alternate)];
       return (scope) => (holds(scope) ? first : second)(scope);
     }
@@ -146,14 +146,14 @@ function compileNode(node: jsep.Expression): Evaluate {
  * Compiles a condition. A call of `indexOf` alone, `SITES.indexOf('S1')`, means "contains": its result 0, for a match
  * at the beginning, counts as true.
  */
-function compileCondition(node: jsep.Expression): Evaluate<boolean> {
+function compileConditionNode(node: jsep.Expression): Evaluate<boolean> {
   const { operator, left, right, argument } = node as jsep.BinaryExpression & jsep.UnaryExpression;
   if (node.type === 'UnaryExpression' && operator === '!') {
-    const holds = compileCondition(argument);
+    const holds = compileConditionNode(argument);
     return (scope) => !holds(scope);
   }
   if (node.type === 'BinaryExpression' && (operator === '&&' || operator === '||')) {
-    const [first, second] = [compileCondition(left), compileCondition(right)];
+    const [first, second] = [compileConditionNode(left), compileConditionNode(right)];
     return operator === '&&' ? (scope) => first(scope) && second(scope) : (scope) => first(scope) || second(scope);
   }
   const value = compileNode(node);
@@ -184,7 +184,7 @@ function parse(text: string): jsep.Expression {
 }
 
 /** Compiles a condition, which can then be evaluated for any number of rows. */
-export const compileExpression = (expression: string): Evaluate<boolean> => compileCondition(parse(expression));
+export const compileCondition = (expression: string): Evaluate<boolean> => compileConditionNode(parse(expression));
 
 /** Compiles an expression that gives a value: `row.QTY * row.RATE`. "+" joins texts, as in scripts. */
 export const compileValue = (expression: string): Evaluate => compileNode(parse(expression));
@@ -201,6 +201,6 @@ export function compileAssignment(statements: string): (scope: Scope) => void {
 /** Returns the "DETAILS" rows of a JSON text that pass the filter, as a JSON list. The filter sees a row as `value`. */
 export function filterRows(json: string, expression: string): string {
   const { DETAILS } = JSON.parse(json) as { DETAILS: object[] };
-  const holds = compileExpression(expression);
+  const holds = compileCondition(expression);
   return JSON.stringify(DETAILS.filter((value) => holds({ value })));
 }

@@ -17,6 +17,8 @@ interface StateNews {
   /** The user has signed in, and his first screen shows. */
   started: VeltoGlobal;
   syncRunning: boolean;
+  /** Number of transactions and files on the device that the server has refused. */
+  refusedCount: number;
   menuCollapsed: boolean;
 }
 
@@ -42,24 +44,34 @@ export class VeltoGlobal {
   connectionMode: ConnectionMode = 'ONLINE';
   /** "MOBILE" or "BROWSER"; many screens lay themselves out by it. */
   callerInterface = 'MOBILE';
+  /** The server has ended the session. The next sign-in leads back to `currentPath`. */
   sessionOut = false;
+  /** The sign-in has opened again after the end of the session. */
   loginReopened = false;
   /** A new version of the app runs for the first time. */
   appUpdated = false;
   /** The user works offline by choice. */
   offline = false;
+  /** The sign-in has tried the server once since the start of the app. */
   networkProbed = false;
   /** Offline-enabled editors work with the server too. */
   keepOnline = false;
+  /** The user cannot choose another device type when he signs in. */
   deviceLocked = false;
 
-  /** A path of more than four characters counts as set. */
+  /**
+   * Path of the screen that opens after the next sign-in, "SOC.G1" for instance. A path of more than four characters
+   * counts as set.
+   */
   redirectPath = '';
   /** The user came by tapping a notification. */
   openedFromNotification = false;
+  /** Name of the option that the user has opened last, "Dashboard" for instance. */
   returnScreenName = '';
+  /** Path of the option that the user has opened last. */
   currentPath = '';
   currentScreen: AppScreen | null = null;
+  /** The screen with which the session has begun: the options, a menu, or the first screen of a native start. */
   homeScreen: AppScreen | null = null;
   homeTitle = '';
 
@@ -71,6 +83,7 @@ export class VeltoGlobal {
   private hosted = false;
   private signedIn = false;
   private syncing = false;
+  private refused = 0;
   private collapsed = false;
 
   /** Whether a page of the server hosts the app. It has no shell then, and saves nothing on the device. */
@@ -113,6 +126,14 @@ export class VeltoGlobal {
   setSyncRunning(running: boolean): void {
     this.syncing = running;
     this.events.emit('syncRunning', running);
+  }
+
+  getRefusedCount(): number {
+    return this.refused;
+  }
+  setRefusedCount(count: number): void {
+    this.refused = count;
+    this.events.emit('refusedCount', count);
   }
 
   isMenuCollapsed(): boolean {

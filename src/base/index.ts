@@ -1,3 +1,4 @@
+export * from './after-paint.ts';
 export * from './alert.ts';
 export * from './busy.ts';
 export * from './common.ts';

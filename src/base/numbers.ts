@@ -1,3 +1,6 @@
+/** Language by whose rules all screens write figures. It groups digits as in India: 23,45,678. */
+export const figureLanguage = 'en-IN';
+
 /** Codes of the digit 0 in Arabic, Persian, Indian and full-width scripts. The digits 1 to 9 follow each of them. */
 const zeros = [0x660, 0x6f0, 0x966, 0x9e6, 0xa66, 0xae6, 0xb66, 0xbe6, 0xc66, 0xce6, 0xd66, 0xff10];
 

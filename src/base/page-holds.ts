@@ -1,14 +1,51 @@
 /**
  * Names of work that this page of the app has open, with the functions that release it. Browser locks show the names to
- * the other pages, and end with the page. Browsers have locks on pages with https only.
+ * the other pages, and end with the page. Browsers have locks on pages with https only; elsewhere the pages ask each
+ * other.
  */
 const heldNames = new Map<string, () => void>();
 const lockOf = (name: string) => `Velto work ${name}`;
 
+/** A question whether a page holds the name, or the answer of the page that does. */
+interface PageMessage {
+  name: string;
+  isHeld: boolean;
+}
+/** Milliseconds that a page has for its answer. */
+const answerTime = 400;
+
+let pages: BroadcastChannel | undefined;
+
+/** Connects this page with the others, and answers their questions from now on. */
+function connectPages(): BroadcastChannel {
+  if (pages) return pages;
+  const channel = (pages = new BroadcastChannel('velto-work'));
+  channel.addEventListener('message', ({ data: { name, isHeld } }: MessageEvent<PageMessage>) => {
+    if (!isHeld && heldNames.has(name)) channel.postMessage({ name, isHeld: true });
+  });
+  return channel;
+}
+
+function askPages(name: string): Promise<boolean> {
+  const channel = connectPages();
+  return new Promise((resolve) => {
+    const read = ({ data }: MessageEvent<PageMessage>) => data.name === name && data.isHeld && end(true);
+    const timer = setTimeout(() => end(false), answerTime);
+    const end = (isHeld: boolean) => {
+      clearTimeout(timer);
+      channel.removeEventListener('message', read);
+      resolve(isHeld);
+    };
+    channel.addEventListener('message', read);
+    channel.postMessage({ name, isHeld: false });
+  });
+}
+
 export function holdWork(name: string): void {
   if (heldNames.has(name)) return;
   heldNames.set(name, () => {});
-  void navigator.locks?.request(
+  if (!navigator.locks) return void connectPages();
+  void navigator.locks.request(
     lockOf(name),
     () => new Promise<void>((end) => (heldNames.has(name) ? void heldNames.set(name, end) : end())),
   );
@@ -24,6 +61,7 @@ export const isHeldHere = (name: string): boolean => heldNames.has(name);
 /** Whether another page of the app has the work open. */
 export async function isHeldElsewhere(name: string): Promise<boolean> {
   if (heldNames.has(name)) return false;
-  const { held: heldLocks = [] } = (await navigator.locks?.query()) ?? {};
+  if (!navigator.locks) return askPages(name);
+  const { held: heldLocks = [] } = await navigator.locks.query();
   return heldLocks.some((lock) => lock.name === lockOf(name));
 }

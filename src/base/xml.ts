@@ -76,7 +76,7 @@ export function setAttribValue(xml: string, name: string, value: string): string
   }
 }
 
-/** Returns the texts of the root's child elements, by tag name. */
+/** Returns the texts of the root's child elements, by tag name; null for an element that has elements itself. */
 export function xmlStringToMap(xml: string): DynamicHashMap {
   const map = new DynamicHashMap();
   try {

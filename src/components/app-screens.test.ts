@@ -81,8 +81,9 @@ test('an object whose details name a component has its forms there', async () =>
 test('a component that is marked so in the menu may be opened without a network', async () => {
   const entries = [component('places', 'Places', { isOfflineEnabled: 'true' }), component('courses', 'Courses')];
   suite.company.menu.push({ SFA: { 'My work': entries } });
+  const parameters = { ACTION: 'DATAMODEL_LOG', APPL_NAME: 'SFA', IS_MOBILE: 'true' };
   const log = readDataModelLog(
-    await pageFunctions.askSuite({ servlet: 'RIADataSyncServlet', parameters: { ACTION: 'DATAMODEL_LOG' } }),
+    await pageFunctions.askSuite({ servlet: 'RIADataSyncServlet', method: 'POST', parameters }),
   );
   const names = log!.offlineObjects.split(',');
   expect(['places', 'courses'].map((name) => names.includes(name))).toEqual([true, false]);

@@ -50,6 +50,15 @@ test('a component that is kept comes back as it was left, until the session ends
   expect(await openPlaces('')).toBe('');
 });
 
+test('a component whose code could not be loaded opens when the network returns', async () => {
+  plugins['test-form'] = vi.fn(async () => TestFormComponent).mockRejectedValueOnce(new Error('No code'));
+  const [element] = await open('late', { title: 'Late' });
+  expect(element.element.textContent).toContain('No code');
+  window.dispatchEvent(new Event('online'));
+  await expect.poll(texts).toEqual(['Late']);
+  element.dispose();
+});
+
 test('a popup closes after its pages, and asks before it drops what was entered', async () => {
   const loader = new ComponentLoader('test-form', 'popup');
   openComponentPopup(loader);

@@ -1,6 +1,6 @@
 /**
- * Marks in a text that a page shows of a record, each with a note. `HTMLTaggingStorageEndPoint` keeps them, by the
- * record's series (`rs`) and id (`ri`) and the element's name (`ei`) in the address:
+ * Words that users have marked on the page of a record, each mark with a note. `HTMLTaggingStorageEndPoint` keeps them,
+ * by the record's series (`rs`) and id (`ri`) and the element's name (`ei`) in the address:
  *
  * - GET answers `{ rows: TextMark[] }`;
  * - POST takes a `TextMark` as its body and answers with it. A mark with a known id replaces the earlier one;

@@ -50,7 +50,7 @@ export interface IntentCatalogue {
 }
 
 /**
- * Entry of a data model in front of its values. Its filter chooses the values that suit the other fields: "item_group
+ * Entry of a data model before its values. Its filter chooses the values that suit the other fields: "item_group
  * == :item_group" compares a column with a field.
  */
 export interface ValuesHead {

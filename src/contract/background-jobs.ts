@@ -1,8 +1,8 @@
 /**
- * Uploads that the server works on by itself. `GET UploadStatusServlet?action=fromExcel` answers a JSON list of those
- * since `from_date`, of one object by its `obj_name` or of all. Settled: `GET rest/backgroundJob/JOB_ID` answers the
- * outcome of a job as JSON (`BackgroundJobResult`), and an empty object for a job that is no longer known. `GET
- * rest/backgroundJobFile/BATCH_ID` answers the file of a batch.
+ * Uploaded files whose records the server saves in the background. `GET UploadStatusServlet?action=fromExcel` answers a
+ * JSON list of these jobs since `from_date`, of one object by its `obj_name` or of all. Settled: `GET
+ * rest/backgroundJob/JOB_ID` answers the outcome of a job as JSON (`BackgroundJobResult`), and an empty object for a
+ * job that is no longer known. `GET rest/backgroundJobFile/BATCH_ID` answers the file of a batch.
  */
 export interface BackgroundJob {
   jobTitle: string;

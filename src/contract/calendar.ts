@@ -10,8 +10,8 @@ import { attributeRecord } from './records.ts';
  *   An answer without actions gives no rights. The app ignores an empty answer, and goes by the last one that it got.
  * - `GET_BROW_DATA_DEF` gives the `CalendarDefinition`.
  * - `GET_DATA` gives the six weeks from the Monday of the week in which the month begins, whatever the view.
- *   `VIEW_TYPE`, `YEAR`, `month` and `day` are what the user looks at, for the spreadsheet. `USER_ARG` is the person
- *   whose calendar it is.
+ *   `VIEW_TYPE`, `YEAR`, `month` and `day` name the period that the user looks at, for the spreadsheets in the
+ *   answer. `USER_ARG` is the person whose calendar it is.
  * - `GET_OBJNAME` gives the `object` to add at `eventDate`, in place of an open slot.
  * - `SAVE_DATA` with `id`, `eventStartDate` and `eventEndDate`, and `DEL_TRAN` with `id`, `pkValues` and `lineNo`,
  *   answer "Success", or `calendarRefusal` when the entry stays as it was. `id` is the object's name, "_" and the
@@ -34,7 +34,7 @@ const blankAction = {
   /** One letter: C confirm, F submit, B export; E edit, V view, A add, D delete. */
   id: '',
   title: '',
-  /** "S": the footer shows. */
+  /** "S" for "F" or "C": the calendar has a footer, in which the user submits or confirms his plan. */
   kind: '',
 };
 export type CalendarAction = typeof blankAction;
@@ -138,7 +138,7 @@ export interface Appointment {
   end: Date;
   allDay: boolean;
   readOnly: boolean;
-  isOpen: boolean;
+  canOpen: boolean;
   style: string;
   pkValues: string;
   linenoFldValues: string;
@@ -158,7 +158,7 @@ export function readEntryId(id: string): EntryId {
   const [objName = '', ...parts] = id.slice(at + 1).split(partSeparator);
   return { tranId: id.slice(0, Math.max(0, at)), objName, part: parts.join(partSeparator) };
 }
-/** A record's name in requests. */
+/** The `id` of a calendar's entry in requests. */
 export const entryKey = ({ objName, tranId }: Pick<EntryId, 'objName' | 'tranId'>): string => `${objName}_${tranId}`;
 
 /** Object whose entries can only be viewed. */
@@ -255,7 +255,7 @@ export function readCalendar(text: string, datePattern: string): CalendarAnswer 
       end,
       allDay: allDay === 'Y',
       readOnly: readOnly === 'Y',
-      isOpen: open !== 'N',
+      canOpen: open !== 'N',
     };
   });
   const holidays = readEach(holiday.readAll(root), ({ date, title }) => [readTime(date).getTime(), title] as const);

@@ -7,13 +7,14 @@ export interface BundleWindow {
   componentDashboardHost?: ComponentDashboardHost;
 }
 
-/** Values that go to a component, and values that it sends back. */
+/** Settings that a component is opened with. */
 export interface PluginConfig {
   /** The loader's own mark: the component stays alive for the next opening. */
   cacheComp?: boolean;
   put(key: string, value: unknown): void;
   get(key: string): unknown;
 }
+/** Passes the events of a component to the page. */
 export interface PluginEmitter {
   subscribe(listener: (event: unknown) => void): { unsubscribe(): void };
   emit(event: unknown): void;

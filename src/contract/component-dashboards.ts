@@ -43,13 +43,13 @@ export interface DashboardSource {
   value: string;
   /** Function of the page that gets the data: one of `sourceCallbacks`. */
   callbackJSFunction?: string;
-  /** For data models: the filters that it is cut by, separated by "&". All others filter its rows in the page. */
+  /** For data models: the filters for which the server picks the rows, separated by "&". The app applies all others. */
   scope_key?: string;
 }
 
 /**
- * A filter of a dashboard. Its `type` is "1" for one or several values from a list or a look-up, "2" for values that
- * all show, "4" for a date, "5" for a month (MM/yyyy), "6" for a year, "8" for sites.
+ * A filter of a dashboard. Its `type` is "1" for one or several values from a list or a look-up, "2" for visible
+ * options to tick, "4" for a date, "5" for a month (MM/yyyy), "6" for a year, "8" for sites.
  */
 export interface FilterDefinition {
   col_name: string;
@@ -59,7 +59,7 @@ export interface FilterDefinition {
   default_value?: string;
   /** "1": stands in the dashboard's subtitle. */
   show_ontitle?: string | number;
-  /** Value that the user has set, or that a tile above has handed down. */
+  /** Value that the user has set, or that comes from the row of another tile by which this one was opened. */
   changedValue?: string | string[];
   /** Names of the records that the user has looked up, in place of their keys. */
   changedText?: string;
@@ -141,7 +141,7 @@ export interface KeyFigure {
   };
 }
 
-/** A field of a pivot report. Members beyond these travel along. */
+/** A field of a pivot report. Other members are kept, too. */
 export interface SliceField {
   uniqueName: string;
   caption?: string;
@@ -175,7 +175,7 @@ export interface ColumnGroup extends Partial<GroupColumn> {
   /** Without them the group is its own column. */
   columns?: GroupColumn | GroupColumn[];
   link_metadata?: string;
-  /** Columns that go along, separated by commas. */
+  /** Columns of the tapped row that filter the opened tile too, separated by commas. */
   link_columns?: string;
 }
 export interface GroupColumn {

@@ -15,6 +15,7 @@
  *
  * Settled: the answer to each change has the `status` "success", or another one and an `error` for the user.
  */
+/** The record to which all documents of the library belong. */
 export const contentLibrary = { objName: 'content_library', refSer: 'COLPST', refId: 'TRD' };
 export const contentLibrarySource = 'ContentLibraryServlet';
 export const contentLibraryPath = 'rest/contentLibrary/';
@@ -101,7 +102,7 @@ export interface AssocObject {
   takesOrders?: boolean;
 }
 
-/** Name of the object that a link leads to. */
+/** Returns the object's name as links and menus have it: "sales_order" for "W_sales_order". */
 export const objNameOf = ({ obj_name }: Pick<AssocObject, 'obj_name'>): string =>
   obj_name.toLowerCase().replace(/^w_/, '');
 
@@ -198,24 +199,3 @@ export interface LibraryEntry {
   size: number;
   docId: string;
 }
-
-/**
- * Codes of a shipping notice, each a text to be drawn. `GET rest/WMSService/getQRData?asnNo=` answers them,
- * `GET rest/WMSService/regenrateQrData/NOTICE/LINE/REFERENCE` makes new ones: for one line, or for all lines by "ALL".
- * The same reference makes them once.
- */
-export interface ShippingCodes {
-  result: string;
-  error?: string;
-  asnNo?: string;
-  codes?: ShippingCode[];
-}
-export interface ShippingCode {
-  line: string;
-  descr: string;
-  qty: string;
-  /** Text of the code. */
-  data: string;
-}
-export const shippingCodesPath = 'rest/WMSService/getQRData';
-export const newShippingCodesPath = 'rest/WMSService/regenrateQrData';

@@ -15,6 +15,10 @@ export interface CustomerCard {
   CALL_HISTORY?: CustomerCall[];
   COURSE_HISTORY?: CustomerCourse[];
 }
+/**
+ * A part of the card: "profile" has the customer's photo and texts, "icon" a picture and texts, "choice" a list that
+ * chooses what the card shows below, "deactivate" a button that takes the customer out of use.
+ */
 export interface CustomerSection {
   kind: 'profile' | 'icon' | 'choice' | 'deactivate';
   /** Name of a picture of the bundle. */

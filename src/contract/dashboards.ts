@@ -118,8 +118,8 @@ export function readReportRows(text: string): ReportRow[] {
 }
 
 /**
- * Kind of a report's component: "serial" and "stack" are bars, lying bars or lines, "pie" is a doughnut if it has an
- * inner radius, "bubble" takes its value columns for x, y and radius. "heatmap" has a row for each cell, "india" one
+ * Kind of a report's component: "serial" and "stack" are bars, horizontal bars or lines, "pie" is a doughnut if it has
+ * an inner radius, "bubble" takes its value columns for x, y and radius. "heatmap" has a row for each cell, "india" one
  * for each state. "grid" can be sorted and has links, "table" has grouped heads and marked rows, "card" fills a
  * template for each row.
  */
@@ -139,7 +139,7 @@ export interface ReportComponent {
   /** Columns whose texts name a row; for a heat map the column across, and the one down. */
   labels?: string[];
   values?: ValueColumn[];
-  /** How a serial chart draws its values. */
+  /** How a serial chart draws its values; "lying" means horizontal bars. */
   shape?: 'bar' | 'lying' | 'line';
   innerRadius?: number;
   /** Columns whose sum stands beside the title, and the name of this sum. */
@@ -153,7 +153,7 @@ export interface ReportComponent {
   layout?: 'vertical' | 'table' | 'list';
   /** A press opens another component of the report below, with the rows that agree in this column. */
   drill?: { component: string; column: string };
-  /** Opens only from another component. */
+  /** Whether the component shows only when a press on another one opens it (`drill`). */
   isDrilled?: boolean;
   /**
    * A press leads to another report. `values` has the columns whose values its filters get, by their `linkName`. For

@@ -58,6 +58,16 @@ export function readDataModelLog(text: string): DataModelLog | null {
 export const readDataModelDetails = (xml: string): DataModelDetails[] => DataModelDetails.readAll(parseXml(xml));
 
 /**
+ * Writes values that limit a data model as `SCOPE_PARAMS`: "SITE=S1&DAY=01/02/2027". Empty values are left out. A "/"
+ * stays, since the file's name has another sign for it. Only characters that would end a value are encoded.
+ */
+export const writeDataModelScope = (values: (readonly [name: string, value: string])[]): string =>
+  values
+    .filter(([, value]) => value)
+    .map(([name, value]) => `${name}=${value.replace(/[%&=]/g, encodeURIComponent)}`)
+    .join('&');
+
+/**
  * Returns the file name of a data model, without its ending: the name and the scope that limits it,
  * "customers~SITE=S001". A "/" becomes "~", as it would name a folder.
  */

@@ -10,11 +10,11 @@ import { checkNull, parseXml, xmlElement } from '../base/index.ts';
  * | `GET_DOCUMENT` | `DOC_ID`, `DOC_TYPE` (the file's type) | the file |
  * | | and `ISVIEWER` "TRUE" | path of a page that shows it |
  * | | and `NO_EXTRACT` "false" | path of an archive's first page |
- * | `GET_ATT_CONFIG_DATA` | `checkObjName` | `DocumentConfiguration` |
+ * | `GET_ATT_CONFIG_DATA` | `checkObjName` "false" | `DocumentConfiguration` |
  * | `FILE_RESTRICTION_DATA` | | `FileRestrictions` |
  * | `UPLOAD_PROFILE_IMG` | `isStoreUserImg` "false", `UPLOAD_ID`, the file | "Success": the file waits for what follows |
  * | `UPLOAD_D0CMENT` | `UPLOAD_ID`, `FILE_NAME`, `FILE_TYPE`, `DOCUMENT_TYPE`, `REF_DESCR`, `DOC_METADATA`, … | the new document |
- * | `EXTRACT_SELECTED_DOCUMENT` | `FILE_NAME`, `FILE_TYPE`, `DOCUMENT_TYPE`, the file | what it says: a JSON object of texts |
+ * | `EXTRACT_SELECTED_DOCUMENT` | `FILE_NAME`, `FILE_TYPE` and `FILE_TYPE11` (the same), `DOCUMENT_TYPE`, the file | what it says: a JSON object of texts |
  * | `LIBRARY_DOCUMENTS` | `FILE_TYPES`: "'USDZ','DAE'", empty for all | documents of the content library, as JSON: `LibraryEntry[]` |
  * | `SAVE_TRAN_LIKN` | `data`: `DocumentLink` | the document, which now belongs to this record too |
  * | `REMOVE_ATTACHMENT` | `DOC_ID` | `deletedAnswer` |
@@ -188,6 +188,7 @@ export interface UsageVisit {
 export interface DocumentUsage {
   DOC_ID?: string;
   DOC_NAME: string;
+  /** Viewings by user id. */
   DATA: Record<string, { NAME: string; USAGE_DATA: UsageVisit[] }>;
 }
 

@@ -14,10 +14,10 @@ import { readTransaction, type TransactionAnswer } from './rows.ts';
  * | BLANK_DOM_FOR_ADD | `FORM_TYPE`, `LAST_DOM_ID`, `PK_COL_VAL` | the new row, which joins the form when it is first sent |
  * | ONCLICK | `DETAIL_XML` with the row | that row |
  * | ITEM_CHANGE | `FIELD_NAME`, `DOM_ID`, `DETAIL_XML` with the form | the form recomputed, and rows of others that follow |
- * | VALIDATE | `DETAIL_XML` with the row | the form with the row taken in |
- * | DESELECT | `DETAIL_XML` with the row | the form without the row |
+ * | VALIDATE | `DETAIL_XML` with the row, `EDITOR` "MobWizard" | the form with the row taken in |
+ * | DESELECT | `DETAIL_XML` with the row, `EDITOR` "MobWizard" | the form without the row |
  * | CREATE_WIZARD_BEAN | `ALL_FORM_XML`, `NO_OF_FORMS` | "Success"; the editor goes on from these forms |
- * | finish | the fields of the current form | the saved transaction with its key in `prv_tran_id` |
+ * | finish | the fields of the current form, `FORM_TYPE`, `isAttachMandatory` | the saved transaction with its key in `prv_tran_id` |
  *
  * "The fields of a form" are `writeFieldParameters` of all its rows. A refusal is an answer with `Errors` that name the
  * column; the editor stays open and can be finished again. Errors of the type "W" are warnings: a finish with
@@ -34,7 +34,9 @@ import { readTransaction, type TransactionAnswer } from './rows.ts';
  * of their form: the answer that held them was lost, so that the user has not seen them. A finish that is repeated gets
  * the first answer; nothing is added twice. If a new transaction was changed after its first finish, the server refuses
  * the second one with an error that names the saved key. A client that has worked on without an answer continues under
- * a new `EDITOR_ID` (CREATE_WIZARD_BEAN), so that late requests with the earlier id change nothing.
+ * a new `EDITOR_ID` (CREATE_WIZARD_BEAN), so that late requests with the earlier id change nothing. Only if the answer
+ * to a finish was lost, it continues under the earlier id, also after the app has ended: the server remembers the
+ * finish.
  *
  * Processes send `post_item_change` to `WebQXTProcessServlet` (`DETAIL_DOM` instead of `DETAIL_XML`, `EDITORID`,
  * `FIELD_NAME`); the answer is that of ITEM_CHANGE.

@@ -43,11 +43,11 @@ export function readExtractedData(text: string): ExtractedData {
 }
 
 /** Names of values that belong to the whole document only, not to its lines. */
-const unsentNames = ['desc', 'issuer', 'currency'];
+const documentOnlyNames = ['desc', 'issuer', 'currency'];
 
 /** Returns the lines of a document, each with the values of the header that it does not have itself. */
 export function rowsOfDocument({ header, lines = [] }: ExtractedData): RowValues[] {
-  const shared = Object.fromEntries(Object.entries(header).filter(([name]) => !unsentNames.includes(name)));
+  const shared = Object.fromEntries(Object.entries(header).filter(([name]) => !documentOnlyNames.includes(name)));
   return lines.map((line) => ({ ...shared, ...line }));
 }
 

@@ -19,6 +19,18 @@ export const writeFeedRows = (rows: TransactionRow[]): string => writeTransactio
 export const readFeedRows = (text: string, formNo = 1): TransactionRow[] =>
   readTransaction(text).rows.filter((row) => row.formNo === formNo && row.domId > 0);
 
+/**
+ * Returns the path of the file that holds the rows, if the server answers with its number ("Success,17") or its path
+ * instead of the rows. Otherwise the empty text.
+ */
+export function readRowsFile(answer: string): string {
+  const [, file = ''] = /^\s*Success\s*,([^,]*)/.exec(answer) ?? [];
+  if (!file.trim()) return '';
+  const isNumber = Number.isFinite(Number(file));
+  // One slash in front keeps the path on the suite's own host.
+  return isNumber ? `/VeltoRIA/HeaderDataFiles/HDR_DATA(${file.trim()}).xml` : `/${file.trim().replace(/^[/\\]+/, '')}`;
+}
+
 /** A search argument of an object, with the value that the user has entered. */
 export interface FeedArgument {
   name: string;
@@ -27,13 +39,13 @@ export interface FeedArgument {
 }
 
 /**
- * `ARG_NAMES` and `ARG_TYPES` are lists with commas. `ARG_VALUES` has a ":" between the values, each of which is in the
- * percent form, as a time holds colons.
+ * `ARG_NAMES` and `ARG_TYPES` are lists with commas. `ARG_VALUES` has a ":" between the values, which are sent as they
+ * are: "01/02/2027:C1001". Only a ":" or "%" inside a value, that of a time for instance, is in the percent form.
  */
 export const writeFeedArguments = (feedArguments: readonly FeedArgument[]): Record<string, string> => ({
   ARG_NAMES: feedArguments.map(({ name }) => name).join(),
   ARG_TYPES: feedArguments.map(({ type }) => type).join(),
-  ARG_VALUES: feedArguments.map(({ value }) => encodeURIComponent(value)).join(':'),
+  ARG_VALUES: feedArguments.map(({ value }) => value.replace(/[%:]/g, encodeURIComponent)).join(':'),
 });
 
 export function readFeedArguments(get: (name: string) => string): FeedArgument[] {

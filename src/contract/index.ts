@@ -1,3 +1,9 @@
+/**
+ * The formats in which the app speaks with the suite, the native shell and its own component bundle. Most files
+ * describe one conversation: its requests, its types, and functions that read and write them. A comment after
+ * "Settled:" is our own decision on a point that the suite had left open. The suite's server must follow it, as the
+ * stand-in in `server/` does.
+ */
 export * from './account-activity.ts';
 export * from './annotations.ts';
 export * from './appointments.ts';
@@ -46,6 +52,7 @@ export * from './sales-day.ts';
 export * from './sales-plans.ts';
 export * from './scan.ts';
 export * from './search.ts';
+export * from './shipping-codes.ts';
 export * from './signin.ts';
 export * from './social.ts';
 export * from './suggestions.ts';

@@ -14,7 +14,7 @@ const blankEntry = {
   /** Root and five levels, "SFA.1.2.0.0.0", for entries of the explorer; "ID001~" and a number for others. */
   id: '',
   objName: '',
-  /** Letter that chooses the screen, in any letter case. */
+  /** Letter that chooses the screen, in any letter case: `screensByType` in `objects/entries.ts` lists them. */
   objType: '',
   title: '',
   /** Set when the entry opens, by the list of the user's objects for offline work. */
@@ -36,7 +36,7 @@ const blankEntry = {
   freezMessage: '',
   lineNo: '',
 };
-/** An entry on its way from a menu to the screen that it opens. */
+/** An entry of a menu. The screen that it opens gets it, too. */
 export type MenuEntry = typeof blankEntry;
 export const MenuEntry = attributeRecord('MenuEntry', blankEntry);
 

@@ -3,7 +3,7 @@ import { parseXml, xmlElement } from '../base/index.ts';
 /**
  * The notification log: `NotificationServlet` with `OBJ_NAME` and `OBJ_TYPE` "N". `GET_NOTIFICATION_LOG` gives
  * `<Root><Detail><msg_id>…</msg_id>…</Detail></Root>`. `UPDATE_NOTIFICATION_LOG_STATUS` takes notifications out of the
- * log: their `msgIds`, joined by ",". It answers "Success".
+ * log: their `msgIds`, joined by ",". It answers "Success". Both are GETs.
  */
 export const notificationServlet = 'NotificationServlet';
 

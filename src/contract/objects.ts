@@ -18,15 +18,16 @@ import { readSavedFilters, SearchArgument, writeSavedFilter, type SavedFilter } 
  *     <Message id="NOEDITC">A confirmed order stays as it is.</Message>
  *   </ObjDetails></Root>
  *
- * Buttons are the actions and links of their form; those of the form behind the last one stand on the summary.
+ * A form shows the actions and links with its number as buttons. Those whose number is one above the last form's stand
+ * on the summary. The app does not use every attribute that the server sends.
  */
 const blankObject = {
   objName: '',
   title: '',
-  /** Letters of what the user may do: A add, E edit, V view, D delete, "*" everything. */
+  /** Letters of what the user may do: A or I add, E edit, V view, D delete, "*" everything. */
   rights: '',
   startForm: '1',
-  /** Form in which a wizard starts that was opened from outside. */
+  /** First form of a wizard that was opened with parameters (`wizardParameters`). */
   alternativeStartForm: '',
   /** Comma-separated names of the object's key columns. */
   keyFields: '',
@@ -153,8 +154,8 @@ const blankLink = {
   /** "1" view, "2" edit, "3" report, "4" add, "6" process; others are the object's own. */
   lilnkType: '',
   /**
-   * Columns whose values go along, with commas; "site=site_code" where the target names one otherwise. For "1" and "2"
-   * they are the key of the target's record. Empty: the record's own key.
+   * Comma-separated columns whose values the link passes on. "site=site_code" passes the record's `site_code` as the
+   * target's `site`. For "1" and "2" they are the key of the target's record. Empty: the record's own key.
    */
   linkArg: '',
   linkForm: '',
@@ -305,20 +306,29 @@ export type LayoutKind = keyof LayoutKinds;
 export type LayoutElement<Kind extends LayoutKind> = LayoutKinds[Kind];
 
 export type DataType = 'char' | 'number' | 'decimal' | 'date' | 'datetime';
+/**
+ * Kind of input for a field:
+ *
+ * | kind | input | value |
+ * | --- | --- | --- |
+ * | `multi` | text box with a look-up that adds one value after the other | the values, joined by commas |
+ * | `tokens` | text box that suggests the field's options | the chosen texts, joined by commas |
+ * | `steps` | number with buttons for minus and plus; `format` is the step | the number |
+ * | `weigh` | number that a weighing machine fills in; `format` names the machine | the weight |
+ * | `calc` | number, the row's `quantity`: the app sets the row's `value` to it times `landing_rate` | the number |
+ * | `attach` | the row's documents | the reference id under which they are stored |
+ * | `document` | one document, which is sent as soon as it is chosen | the name that the suite gives it |
+ * | `answers` | answers to a question of a test; with the `format` "single" only one is correct | JSON |
+ * | `table` | small table | JSON object with its columns and rows |
+ * | `route` | places in the order of a route | the places, joined by "\|" |
+ * | `layout` | text boxes, one for each option: the lines of an address, for instance | JSON object by options |
+ * | `switches` | Yes or No for each option, which is a question | JSON object by options |
+ * | `argument` | one of the options, which are types of arguments, with the inputs for it | see `ArgumentValue` |
+ */
 export type EditStyle =
-  | 'edit' | 'textarea' | 'list' | 'checkbox' | 'date' | 'datetime' | 'multi' | 'rating' | 'location' | 'scan' | 'calc'
-  /** The row's documents; its value is the reference id that they are kept under. */
-  | 'attach'
-  /** "steps" is a number with minus and plus: `format` is the step. "weigh" is a weight: `format` names the machine. */
-  | 'time' | 'steps' | 'weigh'
-  /** Several texts of a list, with commas. Answers of a question, as JSON; `format` "single": one is correct. */
-  | 'tokens' | 'answers'
-  /** A small table that brings its columns. Places of a way, joined by "|". The list's parts, as a JSON object. */
-  | 'table' | 'route' | 'layout'
-  /** A document that is sent as it is chosen. The list's questions, each answered by Yes or No, as a JSON object. */
-  | 'document' | 'switches'
-  /** A type of the list, and what is entered for it: see `ArgumentValue`. */
-  | 'argument'; // prettier-ignore
+  | 'edit' | 'textarea' | 'list' | 'checkbox' | 'date' | 'datetime' | 'time' | 'multi' | 'tokens' | 'rating' | 'steps'
+  | 'weigh' | 'location' | 'scan' | 'calc' | 'attach' | 'document' | 'answers' | 'table' | 'route' | 'layout'
+  | 'switches' | 'argument'; // prettier-ignore
 
 export const layoutEnd = '~ELEMSEP~';
 

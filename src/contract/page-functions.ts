@@ -21,6 +21,8 @@ export interface PageFunctions
    * seen a message.
    */
   openList(objName: string, query?: ListQuery): Promise<boolean>;
+  /** Title of an object in the user's menu, or its name when the menu does not have it. */
+  titleOfObject(objName: string): string;
   /** Opens all records of an object. Markup calls the function by this name. */
   callOpenTransaction(objName: string, isBrowser: boolean): void;
 }
@@ -65,6 +67,8 @@ interface RequestFunctions {
   askSuite(question: PageQuestion): Promise<string>;
   /** Asks the suite for a file. */
   askFile(question: PageQuestion): Promise<Blob>;
+  /** Asks the suite for the layout of an object's form; `readFormLayout` reads it. */
+  askFormLayout(objName: string, formNo: number): Promise<string>;
   /** Address of a page, picture or file of the suite, with its parameters. */
   suiteAddress(servlet: string, parameters?: Record<string, string>): string;
   /** Address of a user's photo. */
@@ -217,14 +221,14 @@ export interface ListQuery {
   feedArguments: readonly FeedArgument[];
 }
 
-/** A data model, cut by some of its parameters. */
+/** A request for the rows of a data model that fit some of the parameters. */
 export interface DataModelRequest {
   dataModelName: string;
   /** Comes back with the answer. */
   datasourceKey: string;
   /** "SITE=S1&YEAR=2026" */
   scopeParams: string;
-  /** Names of the parameters that it is cut by: "SITE&YEAR". */
+  /** Names of the parameters that the rows must fit: "SITE&YEAR". */
   scopeKey: string;
   isRefresh: boolean;
 }

@@ -1,6 +1,9 @@
 import { cdata, checkNull, escapeXml, parseXml, xmlElement } from '../base/index.ts';
 
-/** Fields of a look-up's definition and the attributes of a `POPUP` element that carry them. */
+/**
+ * Fields of a look-up's definition, and the attributes of a `POPUP` element that hold them. The suite calls look-ups
+ * "pop-help".
+ */
 const attributes = {
   autoFillLen: 'AUTO_FILL_LEN',
   autoMinLen: 'AUTO_MIN_LENGTH',
@@ -52,6 +55,7 @@ const fields = Object.keys(attributes) as Field[];
  */
 export type PophelpMetadata = Record<Field, string>;
 
+/** Fields that `toXml` writes as plain texts. */
 // prettier-ignore
 const textFields: Field[] = [
   'dwObject', 'msgTitle', 'width', 'height', 'chgDate', 'chgUser', 'chgTerm', 'distOpt', 'filterString', 'sqlInput',
@@ -66,7 +70,7 @@ const loggedFields: Field[] = [
   'dataModelName',
 ];
 
-/** Returns the name of a field's element. One field has another name there than as an attribute. */
+/** Returns the name of a field's element in an answer. It is the attribute's name, but for one field. */
 const elementName = (field: Field) => (field === 'multiOpt' ? 'MULTIPLE_OPT' : attributes[field]);
 
 export const PophelpMetadata = {
@@ -74,7 +78,7 @@ export const PophelpMetadata = {
   read: (popup: Element): PophelpMetadata =>
     Object.fromEntries(fields.map((field) => [field, popup.getAttribute(attributes[field]) ?? ''])) as PophelpMetadata,
 
-  /** The `POPUP` element of the pop-help information answers. */
+  /** Writes a definition as a `POPUP` element. */
   write: (definition: Partial<PophelpMetadata>): string =>
     xmlElement('POPUP', Object.fromEntries(fields.map((field) => [attributes[field], definition[field]]))),
 

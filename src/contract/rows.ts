@@ -31,6 +31,7 @@ export type RowValues = Record<string, string>;
 
 /** The row's `attribute` element. */
 export interface RowState {
+  /** Only for the suite. Whether the user has chosen the row stands in `TransactionRow.selected`. */
   selected: string;
   /** "A" added, "E" edited, "D" deleted, empty when not touched. */
   updateFlag: string;

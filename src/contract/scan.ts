@@ -15,7 +15,10 @@ export interface ScanLookup {
 export interface ScanStep {
   field: string;
   label: string;
-  /** `plain` takes the text as it is, `lookup` asks the server, `weigh` reads the machine of that code. */
+  /**
+   * `plain` takes the text as it is, `lookup` asks the server, `weigh` reads the machine of that code, `yesNo` is a
+   * question.
+   */
   kind: 'plain' | 'lookup' | 'weigh' | 'yesNo';
   /** A form has two sequences: rows are entered in one and checked in the other. */
   mode: 'entry' | 'check';
@@ -24,7 +27,10 @@ export interface ScanStep {
   lookup: ScanLookup;
 }
 
-/** A condition that chooses the input after that of `field`: `SubString(1, A, 3, 5)`. */
+/**
+ * A condition that chooses the input after that of `field`. `SubString(1, A, 3, 5)` leads to the third input if the
+ * first character is an "A", and else to the fifth.
+ */
 export interface ScanCondition {
   field: string;
   condition: string;
@@ -35,8 +41,9 @@ export interface ScanMetadata {
   conditions: ScanCondition[];
   /** Members of a scanned JSON object, in the order in which the inputs take them. */
   mapping: string[];
-  /** Actions after a finished scan, where `kind` is "E": "N" the next form, "S" the end of the transaction. */
+  /** "E": the `actions` follow a finished scan. */
   kind: string;
+  /** "N" opens the next form, "S" saves the transaction. */
   actions: string;
 }
 

@@ -84,7 +84,7 @@ export interface QuickFilter {
   /** Whether one value of the column may be chosen or many. */
   choice: 'many' | 'one';
   formNo: number;
-  /** Whether the expression, or the saved values of the column, are in use when the feed opens. */
+  /** Whether the expression is in use when the feed opens. The saved values of a column always are. */
   isDefault: boolean;
   /** The saved values of a column, or the expression. */
   values: string[];

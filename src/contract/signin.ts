@@ -18,7 +18,7 @@ function elementTexts<Names extends Record<string, string>>(names: Names) {
   };
 }
 
-/** `WelcomeMsgServlet?action=GET_SERVER_INFO`, asked before any credentials leave. */
+/** Answer of `WelcomeMsgServlet?action=GET_SERVER_INFO`. The app asks for it before it sends any credentials. */
 const serverInfo = elementTexts({ dateFormat: 'APPL_DATE_FORMAT', dateTimeFormat: 'APPL_DATETIME_FORMAT' });
 export type ServerInfo = ReturnType<typeof serverInfo.read>;
 export const writeServerInfo = (info: ServerInfo) => xmlElement('SERVER_INFO', {}, { xml: serverInfo.write(info) });
@@ -130,8 +130,9 @@ export const readApplications = (text: string): ApplicationEntry[] =>
   );
 
 /**
- * Plain texts: `APPNAME=…&flag=N` gives the application's description, `flag=C` its connection option ("0": online
- * only); `GETDISPLAYDETAILS` gives the application's name, a comma and its label, which holds no comma.
+ * Some answers are plain texts, which need no functions here. `WebQXTAuthenticateServlet?APPNAME=…` answers the
+ * description of an application for `flag=N`, and its connection option ("0": online only) for `flag=C`.
+ * `WelcomeMsgServlet?action=GETDISPLAYDETAILS` answers the application's name, a comma and its label.
  */
 
 /** `WebQXTAuthenticateServlet?ACTION=GET_SITES`. */

@@ -9,12 +9,12 @@ import { escapeHtml, getValueByTagName, parseXml, xmlElement } from '../base/ind
  *   the first time.
  *
  * `CollabGetGroupPostsServlet`, with `GROUP_ID`; for a user's own space that is his code, and `MENU` is "MySpace"
- * - `GET_POSTS_BETWEEN` with `FROM` (the first is 1) and `RANGE`: `{ POSTS: CollabPost[] }`, newest first;
+ * - `GET_POSTS_BETWEEN` (POST) with `FROM` (the first is 1) and `RANGE`: `{ POSTS: CollabPost[] }`, newest first;
  * - `GET_NEW_POSTS` with `LAST_POST_ID`: the newer posts, then that one and some older ones, which may have changed;
  * - `SAVE_POST` with `postData`, `groupIdCollab` and `attachmentList`, the reference id that its documents were
  *   uploaded under: `<Root><status>Success</status><post_id>P12</post_id></Root>`. The same text that comes again under
  *   one reference, since the answer was lost, is kept once; another text is another post;
- * - `DELETE_COLLAB_POST` with `POST_ID`: "Success";
+ * - `DELETE_COLLAB_POST` with `POST_ID`, and `DOC_ID`, the last of its documents: "Success";
  * - `GET_COLLAB_CONTENTS_LIST`, without a group: `{ CONTENTS: CollabContent[] }`, presentations that the device keeps.
  *
  * `SocialComponentActionServlet`: comments, reactions and circles (see the types below), and `Share`, which sends a
@@ -85,10 +85,13 @@ export type Reactions = Record<
 export interface CommentInfoBean {
   /** Id of the post or comment that it answers. */
   PI: string;
+  /** Its own id. */
   CI: string;
+  /** Its text. */
   TX: string;
   /** Milliseconds since 1970. */
   TS: number;
+  /** Code and name of its author. */
   OI: string;
   ON: string;
   /** Number of answers. */
@@ -134,7 +137,7 @@ export const writeSavedPost = (postId: string): string =>
   xmlElement('Root', {}, { xml: xmlElement('status', {}, 'Success') + xmlElement('post_id', {}, postId) });
 export const readSavedPost = (text: string): string => getValueByTagName(parseXml(text), 'post_id');
 
-/** `TYPE=GROUP_POST~SEP~DATA=<ROOT><GROUP_ID>…</GROUP_ID>…</ROOT>` */
+/** Writes the message that tells of a new post: `TYPE=GROUP_POST~SEP~DATA=<ROOT><GROUP_ID>…</GROUP_ID>…</ROOT>`. */
 export function writePostNews({ groupId, message, owner, date, ownerName }: CollabPost): string {
   const details = {
     GROUP_ID: groupId,
@@ -197,11 +200,11 @@ export const writeGroupDetails = (columns: Texts, { added, removed }: MemberChan
 
 /**
  * `CIRCLE_DETAILS` of `ADD_CIRCLE` and `UPDATE_CIRCLE`. The circle that bears the user's own code is his list of people
- * and circles.
+ * and circles. The root of a change has small letters.
  */
 export const writeCircleDetails = (circleId: string, columns: Texts, { added, removed }: MemberChange): string =>
   xmlElement(
-    'Root',
+    circleId ? 'root' : 'Root',
     {},
     {
       xml:
@@ -263,6 +266,7 @@ export const readRecipients = (text: string): string[] =>
  * `action` "meeting_list" and the group in `Data` gives those to come: `{ MEETINGS: MeetingInfo[] }`.
  */
 export const meetingServlet = 'MeetingListServlet';
+/** A meeting. The members with a single letter are codes that the suite expects; the app knows no others. */
 export interface MeetingInfo {
   descr: string;
   /** "dd/MM/yy HH:mm a" */

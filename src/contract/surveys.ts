@@ -5,8 +5,8 @@ import type { TransactionRow } from './rows.ts';
 /**
  * Surveys and assessments: `VeltoSurveyServlet`, with `OBJ_NAME`. Settled:
  *
- * - `SURVEY_LIST` gives the surveys that are open to the user, `<Root><survey survey_id="…" …/></Root>`; for the
- *   summary, those that have been answered.
+ * - `SURVEY_LIST` gives the surveys that are open to the user, `<Root><survey survey_id="…" …/></Root>`. With the
+ *   object of the summary it gives the surveys that have answers.
  * - `GETSURVEY` and `ASSESSEE_INFO` give a page as markup. It passes the sanitiser, which leaves fields in it. Its
  *   events name functions of the page with plain values: `onchange="setSlidePos('7','0','10',this)"`; `onload` of any
  *   element runs when the page stands. Nothing else of a page runs. A date is an `<input type="date">`, which shows and
@@ -65,7 +65,7 @@ export const TrackedSpec = attributeRecord('track', blankTracked);
 
 const declaration = "<?xml version='1.0' encoding='UTF-8'?>";
 
-/** Writes a point of an assessment that is done from now on. */
+/** Writes the request that marks a tracked point as done: its fields, with the status "Y". */
 export function writeTrackStatus(row: TrackedSpec): string {
   const fields = Object.entries({ ...row, status: 'Y' }).map(
     ([name, value]) => `<${name}>${cdata(value.trim())}</${name}>`,
@@ -117,7 +117,10 @@ export const decodeAnswer = (text: string): string =>
 export interface SurveyAnswer {
   name: string;
   value: string;
-  /** Name under which a field is sent that describes the surroundings of the survey ("scope_context.1.x"). */
+  /**
+   * Only for a field that describes the circumstances of the survey, not an answer. Its `name` begins with the number
+   * of a context ("scope_context.1."); this is the name of its element there.
+   */
   contextName?: string;
 }
 
@@ -125,13 +128,13 @@ export interface SurveyForm {
   objName: string;
   answers: SurveyAnswer[];
   forcedSave?: boolean;
-  /** Whether the rows carry an id, as only those of the survey itself do. */
+  /** Writes an id into each row. A survey has them, its summary does not. */
   withId?: boolean;
 }
 
 const answerElement = (name: string, value: string) => `<${name}>${cdata(encodeAnswer(value))}</${name}>`;
 
-/** Writes the contexts from 1 to the highest number, also empty ones. */
+/** Writes an element for each context from 1 to the highest number, also if it has no fields. */
 function writeContexts(answers: SurveyAnswer[]): string {
   const numberOf = (name: string) => Number(/scope_context\.(\d+)\./.exec(name)?.[1] ?? 0);
   const highest = Math.max(0, ...answers.map(({ name }) => numberOf(name)));
@@ -169,7 +172,7 @@ export function writeSurveyForm({ objName, answers, forcedSave = false, withId =
   );
 }
 
-/** The answers of a form by their names, from the rows that it was read as. */
+/** Returns the answers by their field names, from the rows of a form that `writeSurveyForm` has written. */
 export const readSurveyRows = (rows: TransactionRow[]): Map<string, string> =>
   new Map(
     rows.flatMap(({ formNo, domId, values }) =>

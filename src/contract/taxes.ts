@@ -20,10 +20,11 @@ export const writeTaxLines = (lines: readonly TransactionRow[]): string =>
 /** Columns of a tax line that the server works out. */
 export const taxAmounts = ['taxable_amt', 'tax_amt'];
 
+/** Preference whether the server works out the taxes anew with every change. */
 export const taxPreference = 'RECALCULATE_TAX';
-/** Whether the user wants the tax details of a row to show from the beginning: "Expand", or else "Collapse". */
+/** Preference whether the tax details of a row are open at first. The server answers "Expand" or "Collapse". */
 export const taxDetailsPreference = 'TAX_DETAILS';
-/** Columns that make a group box the tax details. */
+/** A group box that has one of these columns is the tax details of a row. */
 export const taxDetails = ['tax_class', 'tax_chap', 'tax_env'];
 
 export const readPreference = (text: string, name: string): boolean => {

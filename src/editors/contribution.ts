@@ -1,4 +1,5 @@
 import { defineScreen, messageOf, plainAlert, VeltoGlobal, writeLog } from '../base/index.ts';
+import type { WaitingTransaction } from '../offline/index.ts';
 import { prepareLaidAside, getTitlesLeftElsewhere, resumeLaidAside } from './transaction/laid-aside.ts';
 import type { EditorStart } from './transaction/types.ts';
 
@@ -13,18 +14,23 @@ async function resumeAll(): Promise<void> {
   const laidAside = resumeLaidAside();
   const others = getTitlesLeftElsewhere();
   let starts: EditorStart[] = [];
+  let surveys: WaitingTransaction[] = [];
   // A page that the server hosts keeps no work on the device.
   if (!state.isHostedMode()) {
     const found = await (await import('./transaction/unfinished.ts')).findUnfinished();
-    starts = found.starts;
+    ({ starts, surveys } = found);
     others.push(...found.titlesElsewhere);
   }
   // Without this message the user might take the transaction for lost, and enter it again.
   if (others.length)
     plainAlert(`Not finished yet: ${others.join(', ')}.\nYou can go on in the application and site where you began.`);
-  if (!laidAside.length && !starts.length) return;
-  const { reopenEditor, resumeEditor } = await import('./screen/index.ts');
+  if (!laidAside.length && !starts.length && !surveys.length) return;
+  const [{ reopenEditor, resumeEditor }, { navigateToEditor }] = await Promise.all([
+    import('./screen/index.ts'),
+    import('../offline/index.ts'),
+  ]);
   const shownScreen = state.currentScreen;
+  for (const survey of surveys) await navigateToEditor(survey).catch((error) => plainAlert(messageOf(error)));
   for (const transaction of laidAside) void reopenEditor(transaction);
   for (const start of starts) resumeEditor(start);
   if (shownScreen !== startScreen) shownScreen?.enter();

@@ -78,6 +78,7 @@ test.each<[string, string, string, (place: Shown) => Promise<void>, string]>([
 test.each([
   ['two at once, one of them known', 'One, Two,', 'type:2:One,type:2:Two', ''],
   ['a known one stays in the box', 'One,', 'type:2:One', 'One'],
+  ['one with other capital letters', 'one,', 'type:2:One,type:2:one', ''],
   ['a comma alone', ',', 'type:2:One', ''],
   ['one that Enter ends', 'a:b{Enter}', 'type:2:One,type:2:a b', ''],
 ])('tags are typed: %s', async (_, typed, expected, left) => {

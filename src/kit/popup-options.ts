@@ -9,12 +9,17 @@ export interface Choice {
   run(): unknown;
   /** Path of a picture in front of the title, as `icon()` draws it. */
   picture?: string;
+  /** Address of a picture on the server, which is shown at the end of the row. */
+  image?: string;
   /** Path of a picture behind the title, which marks the current option. */
   mark?: string;
   isDisabled?: boolean;
   /** Id of its button, where the suite's pages look for one. */
   id?: string;
 }
+
+const drawImage = (src: string) =>
+  h('img', { src, alt: '', onerror: ({ target }: Event) => (target as Element).remove() });
 
 /** A menu. `offerOptions` of `src/widgets` opens one in a single call. */
 export class PopupOptions extends VeltoPopupPanel {
@@ -36,7 +41,7 @@ export class PopupOptions extends VeltoPopupPanel {
   updateCont(): void {
     const heading = this.title ? [h('div', { class: 'option-title' }, this.title)] : [];
     const options = this.choices.map((choice) => {
-      const { title, picture, mark, isDisabled, id = `PopupOptions_updateCont_${title}` } = choice;
+      const { title, picture, image, mark, isDisabled, id = `PopupOptions_updateCont_${title}` } = choice;
       const attributes = {
         type: 'button',
         class: 'optionLabel',
@@ -46,7 +51,7 @@ export class PopupOptions extends VeltoPopupPanel {
         onclick: () => this.onChoice(choice),
       };
       const draw = (path?: string) => (path ? [icon(path)] : []);
-      return h('button', attributes, ...draw(picture), title, ...draw(mark));
+      return h('button', attributes, ...draw(picture), title, ...(image ? [drawImage(image)] : []), ...draw(mark));
     });
     this.list.element.replaceChildren(...heading, ...options);
   }

@@ -26,8 +26,8 @@ const minimalPull = 20;
 const maximalDrift = 50;
 
 /** The action buttons beside a row that is pulled. Only one row shows them at a time. */
-class Strip {
-  private static open: Strip | null = null;
+class ActionStrip {
+  private static open: ActionStrip | null = null;
   private readonly listening = new AbortController();
   private readonly element: HTMLElement;
   private readonly actions: readonly SwipeAction[];
@@ -37,8 +37,8 @@ class Strip {
     /** 1 for the left side, -1 for the right one. */
     readonly side: number,
   ) {
-    Strip.open?.close();
-    Strip.open = this;
+    ActionStrip.open?.close();
+    ActionStrip.open = this;
     this.actions = side > 0 ? row.left : row.right;
     const buttons = this.actions.map(({ name, picture, colour, run }) => {
       const press = () => {
@@ -92,7 +92,7 @@ class Strip {
 
   close(): void {
     this.listening.abort();
-    if (Strip.open === this) Strip.open = null;
+    if (ActionStrip.open === this) ActionStrip.open = null;
     this.element.remove();
     this.row.element.classList.remove('swiped');
     this.row.element.style.removeProperty('--pulled');
@@ -100,7 +100,7 @@ class Strip {
 }
 
 function swipe(row: SwipedRow): Drag {
-  let strip: Strip | null = null;
+  let strip: ActionStrip | null = null;
   let isOver = false;
   const cancel = () => {
     isOver = true;
@@ -113,7 +113,7 @@ function swipe(row: SwipedRow): Drag {
       const side = Math.sign(right);
       if (side && side !== strip?.side) {
         strip?.close();
-        strip = (side > 0 ? row.left : row.right).length ? new Strip(row, side) : null;
+        strip = (side > 0 ? row.left : row.right).length ? new ActionStrip(row, side) : null;
       }
       strip?.follow(Math.abs(right));
     },

@@ -10,11 +10,12 @@ import {
 import { nativeShell, type DeviceInfo } from '../bridges/index.ts';
 import { followPosition } from './position.ts';
 
-/** Address of the server in front of every path: scheme, host and port. */
+/** Returns the server's address (scheme, host and port), and gives it to the scripts of the page. */
 export function getHostUrl(): string {
   const { userConnections, hostUrl, loginHostUrl } = VeltoConstants;
+  // An app that stores connections has opened one of them. Other apps know only the address of the sign-in.
   const entered = (isTrue(userConnections) ? hostUrl || loginHostUrl : loginHostUrl || hostUrl) ?? '';
-  // An address with a path is cut to its host, with https. A slash at the end does not count as a path.
+  // An address with a path loses the path, and becomes an https address. A slash at the end does not count as a path.
   const trimmed = entered.replace(/\/+$/, '');
   const schemeAt = trimmed.lastIndexOf('https://');
   const withoutScheme = trimmed.slice(schemeAt < 0 ? 'http://'.length : schemeAt + 'https://'.length);
@@ -40,7 +41,10 @@ export async function findDevice(): Promise<Pick<DeviceInfo, 'uuid' | 'platform'
   }
 }
 
-/** Adds the server's host, the device's id and, if the suite wants it, the position to an address. */
+/**
+ * Adds the server's host, the device's id and, if the suite wants it, the position to an address. The address of an XML
+ * file stays as it is.
+ */
 export async function appendDeviceParams(url: string): Promise<string> {
   const address = checkNull(url);
   if (address.endsWith('.xml')) return address;

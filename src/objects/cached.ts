@@ -29,6 +29,8 @@ export interface CachedQuestion extends SuiteQuestion {
   name: string;
   /** Whether an answer is whole. Others are never cached. By default, the answer must be XML. */
   isUsable?: (text: string) => boolean;
+  /** Gets the data themselves, for an answer that may only name a file with them. */
+  getWhole?: (text: string) => Promise<string>;
   /** Shown while the server is asked. */
   info?: string;
   /** The answer holds the user's rights: an old copy counts only while the server cannot be reached. */
@@ -90,12 +92,13 @@ export function isXml(text: string): boolean {
 
 /** Asks the server without looking into the cache, and caches the answer. */
 export async function askAnew(question: CachedQuestion): Promise<string> {
-  const { name, isUsable = isXml, info = 'Loading', holdsRights: _, ...request } = question;
+  const { name, isUsable = isXml, getWhole, info = 'Loading', holdsRights: _, ...request } = question;
   const keys = currentKeys();
   if (!request.quiet) VeltoGlobal.getInstance().setLoadingInfo(info);
-  const text = await askSuite(request);
+  const answer = await askSuite(request);
+  const text = getWhole ? await getWhole(answer) : answer;
   if (!isUsable(text)) throw new SuiteFailure('answer', { words: 'The server has not answered. Please try again.' });
-  // If another user has signed in meanwhile, the answer does not belong into his storage.
+  // If another user has signed in meanwhile, the answer does not belong in his storage.
   if (keys === currentKeys()) await keepCached(name, text);
   return text;
 }

@@ -3,7 +3,7 @@ import type { MenuEntry } from '../contract/index.ts';
 import { deviceValue } from '../storage/index.ts';
 import type { FeedQuery } from './feed-parts.ts';
 
-/** How an object's screen begins, beside its menu entry. */
+/** How an object's screen opens: what its menu entry does not say. */
 export interface ObjectStart {
   /** "A" adds, "E" edits, "V" only shows. */
   mode?: 'A' | 'E' | 'V';

@@ -2,10 +2,10 @@ import { parseDate, VeltoConstants } from '../base/index.ts';
 import type { RowValues } from '../contract/index.ts';
 import type { OptionsOf } from './titles.ts';
 
-/** A row of a list, whatever shows it. */
+/** A row of a list, as far as `FeedsManager` reads it. */
 export interface Feed {
   values: RowValues;
-  /** Whether the row is chosen, in lists that are selections. */
+  /** Whether the row is chosen, in a list from which the user chooses rows. */
   selected?: 'Y' | 'N';
 }
 

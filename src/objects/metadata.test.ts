@@ -86,10 +86,11 @@ test('rights are those of the session, and the last ones known without a network
   expect(await maySell()).toBe(false);
 });
 
-test('a layout that breaks off is asked for again as long as the user wants', async () => {
+test('layouts that break off are asked for again, after one question for all of them', async () => {
   const confirm = vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValueOnce(true);
-  suite.try('status500', { match: 'ACTION=OBJ_METADATA' });
-  expect((await createNewWizardObjDetails(order))?.getLayout(1)?.fields.length).toBeGreaterThan(5);
+  suite.try('status500', { match: 'ACTION=OBJ_METADATA', times: 2 });
+  const details = await createNewWizardObjDetails(order);
+  expect([details?.getField(1, 'total'), details?.getField(2, 'qty')]).not.toContain(undefined);
   expect(confirm).toHaveBeenCalledExactlyOnceWith('Downloading metadata fail. Would you like to try again ?');
 });
 

@@ -15,7 +15,7 @@ import {
   type FormField,
 } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
-import { tellFailure } from '../net/index.ts';
+import { askSuite, tellFailure, type Parameters } from '../net/index.ts';
 import { askCached, forgetAnswer, isXml, requestServlet, wizardServlet, type CachedQuestion } from './cached.ts';
 import type { EditorKind } from './form-data-map.ts';
 import { ObjDetails, taxForm } from './obj-details.ts';
@@ -69,7 +69,7 @@ export async function loadMenuInfo(objName: string): Promise<ObjDetails['menuInf
   return (ObjDetails.of(objName).menuInfo = readMenuInfo(text, objName));
 }
 
-/** Loads the lookups that all objects share ("X"), then the object's own. */
+/** Loads the lookups that all objects share ("X"), and the object's own. */
 export async function populatePopHelpFieldsList(owner: MetadataOwner, quiet = false): Promise<void> {
   const { objName, objType, editor, keyValue = '', editFlag = '' } = owner;
   const isHosted = VeltoGlobal.getInstance().isHostedMode() && !VeltoConstants.isNativeMode;
@@ -79,17 +79,17 @@ export async function populatePopHelpFieldsList(owner: MetadataOwner, quiet = fa
     OBJ_TYPE: objType,
     ...(isHosted ? {} : commonParameters()),
   };
-  for (const list of ['X', objName]) {
-    const ACTION = `OBJ_POPHELPINFO_ALL${list === 'X' ? '_X' : ''}`;
+  const load = async (list: string, ACTION: string) => {
     const name = `OBJ_POPHELPINFO_ALL_${list}`;
     const text = await askCached({ servlet: wizardServlet, parameters: { ...parameters, ACTION }, name, quiet });
     ObjDetails.of(objName).createActionWrapper(readPophelpInfo(text));
-  }
+  };
+  await Promise.all([load('X', 'OBJ_POPHELPINFO_ALL_X'), load(objName, 'OBJ_POPHELPINFO_ALL')]);
 }
 
-/** Loads the list of fields whose changes are sent to the server. */
-export async function populateItemChangeFields(objName: string): Promise<void> {
-  const parameters = { OBJ_NAME: objName, ACTION: 'OBJ_ITEMCHANGE_DET' };
+/** Loads the list of fields whose changes are sent to the server. Reports also send their form. */
+export async function populateItemChangeFields(objName: string, form: Parameters = {}): Promise<void> {
+  const parameters = { ...form, OBJ_NAME: objName, ACTION: 'OBJ_ITEMCHANGE_DET' };
   const text = await askCached({ servlet: wizardServlet, parameters, name: `${objName}_OBJ_ITEMCHANGE_DET` });
   ObjDetails.of(objName).itemChanges = readItemChangeFields(text);
 }
@@ -108,7 +108,7 @@ export function getObjectSummaryXSL(objName: string): Promise<string> {
   return askCached({ servlet: wizardServlet, parameters, name, isUsable, quiet: true });
 }
 
-interface LayoutQuestion extends Pick<CachedQuestion, 'name' | 'info' | 'quiet'> {
+interface FormQuestion {
   objName: string;
   formNo: number;
   formName?: string;
@@ -116,10 +116,10 @@ interface LayoutQuestion extends Pick<CachedQuestion, 'name' | 'info' | 'quiet'>
   editor: EditorKind;
 }
 
-function askLayout({ objName, formNo, formName, tabType, editor, ...question }: LayoutQuestion): Promise<string> {
+function layoutParameters({ objName, formNo, formName, tabType, editor }: FormQuestion): Parameters {
   const state = VeltoGlobal.getInstance();
   const device = state.callerInterface === 'MOBILE' ? 'Mob' : 'Web';
-  const parameters = {
+  return {
     OBJ_NAME: objName,
     ACTION: 'OBJ_METADATA',
     FORM_NO: formNo,
@@ -129,6 +129,20 @@ function askLayout({ objName, formNo, formName, tabType, editor, ...question }: 
     EDITOR: `${device}${editor === 'trans' ? 'Editor' : 'Wizard'}`,
     ...(state.isHostedMode() ? {} : commonParameters()),
   };
+}
+
+/** Asks for the layout of a form, without a copy on the device. Components draw such a form by themselves. */
+export function askFormLayout(objName: string, formNo: number): Promise<string> {
+  const details = ObjDetails.of(objName);
+  const form = { formName: details.getForm(formNo)?.formName ?? '', tabType: details.getTabType(formNo) };
+  const parameters = layoutParameters({ objName, formNo, ...form, editor: 'trans' });
+  return askSuite({ servlet: wizardServlet, parameters, quiet: true });
+}
+
+type LayoutQuestion = FormQuestion & Pick<CachedQuestion, 'name' | 'info' | 'quiet'>;
+
+function askLayout({ objName, formNo, formName, tabType, editor, ...question }: LayoutQuestion): Promise<string> {
+  const parameters = layoutParameters({ objName, formNo, formName, tabType, editor });
   const isUsable = (text: string) => text.trimEnd().endsWith(layoutEnd);
   return askCached({ servlet: wizardServlet, parameters, isUsable, ...question });
 }
@@ -163,17 +177,22 @@ export async function loadLayout(objName: string, formNo: number, editor: Editor
   await Promise.all(loading);
 }
 
-/** Loads a layout that an editor cannot open without: the user may try again. False when he gives up. */
-export async function downloadMetadata(objName: string, formNo: number, editor: EditorKind): Promise<boolean> {
+/**
+ * Loads the layouts of all forms, side by side. An editor cannot open without them: if some fail, the user may try
+ * again. False when he gives up.
+ */
+async function downloadMetadata({ objName, forms }: ObjDetails, editor: EditorKind): Promise<boolean> {
+  const missing = new Set(forms.map(({ no }) => Number(no)));
   for (;;) {
-    try {
-      await loadLayout(objName, formNo, editor);
-      return true;
-    } catch (error) {
-      debugLog(messageOf(error));
-      const retry = 'Downloading metadata fail. Would you like to try again ?';
-      if (!(await VeltoAlertBox.getInstance().showConfirm(retry))) return false;
-    }
+    const load = (formNo: number) =>
+      loadLayout(objName, formNo, editor).then(
+        () => missing.delete(formNo),
+        (error) => debugLog(messageOf(error)),
+      );
+    await Promise.all([...missing].map(load));
+    if (!missing.size) return true;
+    const retry = 'Downloading metadata fail. Would you like to try again ?';
+    if (!(await VeltoAlertBox.getInstance().showConfirm(retry))) return false;
   }
 }
 
@@ -213,7 +232,7 @@ export async function createNewWizardObjDetails(
       succeeds(populateItemChangeFields(objName), 'WizardPageUtils : populateItemChangeFields :'),
     ]);
     details.setDetails(text);
-    for (const { no } of details.forms) if (!(await downloadMetadata(objName, Number(no), editor))) return null;
+    if (!(await downloadMetadata(details, editor))) return null;
     details.isReady = areOthersLoaded.every(Boolean);
     // These are needed after the first form only, so the editor does not wait for them.
     void Promise.all([getObjectSummaryXSL(objName), downloadTaxTranMetadata(objName, editor)]).catch((error) =>

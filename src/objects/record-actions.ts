@@ -14,8 +14,8 @@ export interface RecordReference {
 }
 
 /**
- * An action that a feature adds to the records of all objects that it suits: looking at their documents, for
- * instance. Feed rows, link popups and action links offer all that suit.
+ * An action that a feature adds to the records of all objects for which `suits` is true: one shows their documents, for
+ * instance. Feed rows, link popups and action links offer these actions.
  */
 export interface RecordAction {
   id: string;

@@ -1,6 +1,7 @@
-import { openScreen } from '../base/index.ts';
+import { checkNull, openScreen } from '../base/index.ts';
 import type { ActionInfoBean } from '../contract/index.ts';
 import type { Choice } from '../kit/index.ts';
+import { suiteAddress } from '../net/index.ts';
 import { recordActionsOf } from './record-actions.ts';
 import {
   findActions,
@@ -15,8 +16,8 @@ import {
 /** Something that can be done with a record. */
 export interface RecordChoice extends Choice {
   /**
-   * An action of the object by what it does, "link" for one that leads on from the record, "flow" for the linked
-   * transactions, "feature" and "furtherFeature" for what features registered (`RecordAction`).
+   * For an action of the object, what it does; else "link" for a link to another object, "flow" for the linked
+   * transactions, "feature" or "furtherFeature" for an action that a feature has registered (`RecordAction`).
    */
   kind: ActionKind | 'link' | 'flow' | 'feature' | 'furtherFeature';
 }
@@ -28,6 +29,12 @@ export interface ChoiceSettings {
   sourceLinkId?: string;
   /** Runs the object's actions in place of `performAction`. */
   perform?(action: ActionInfoBean, kind: ActionKind): unknown;
+}
+
+/** Address of the picture that the server names for an action or a link; undefined if there is none. */
+function imageOf(path: string): string | undefined {
+  const inFolder = checkNull(path).replace(/^\/?(tarvex\/)?/, '');
+  return inFolder ? suiteAddress(inFolder) : undefined;
 }
 
 /**
@@ -51,7 +58,8 @@ export function choicesOf(
     formNo,
   ).map((action): RecordChoice => {
     const kind = getActionKind(action)!;
-    return { kind, title: action.title, run: () => (perform ? perform(action, kind) : performAll(action)) };
+    const run = () => (perform ? perform(action, kind) : performAll(action));
+    return { kind, title: action.title, image: imageOf(action.image), run };
   });
   if (others.length) return actions;
   const linkedTransactions = {
@@ -63,7 +71,8 @@ export function choicesOf(
     return { kind: isFurther ? 'furtherFeature' : 'feature', title, run: () => run({ objName, key, values }) } as const;
   });
   const links = findLinks(details, values, formNo, sourceLinkId).map((link) => {
-    return { kind: 'link', title: link.title, run: () => performLinkAction(link, record) } as const;
+    const run = () => performLinkAction(link, record);
+    return { kind: 'link', title: link.title, image: imageOf(link.imageUrlNode), run } as const;
   });
   return [
     ...actions,

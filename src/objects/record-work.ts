@@ -20,8 +20,8 @@ import { getStatus } from './status.ts';
 import { userMenu } from './user-menu.ts';
 
 /**
- * Kinds of actions on a saved record: "begin" enters another one, "open" edits it, "view" shows it, "remove" and
- * "call" have the server do something.
+ * Kinds of actions on a saved record: "begin" enters another record, "open" edits this one, "view" shows it, "download"
+ * saves it as a file, "remove" deletes it, and "call" runs a service on the server.
  */
 export type ActionKind = 'begin' | 'open' | 'view' | 'download' | 'remove' | 'call';
 
@@ -45,7 +45,10 @@ export function getActionKind({ actionType, id, serviceHandler, title }: ActionI
   return equalsIgnoreCase(title.trim(), 'Delete') ? 'remove' : 'call';
 }
 
-/** Whether a record is in a state for an action or a link. */
+/**
+ * Whether a record's state suits an action or a link. `showConfirm` is "N" for one that needs an open record, "Y" for
+ * one that needs a record which is no longer open, and empty if the state does not matter.
+ */
 function suitsState(showConfirm: string, values: RowValues, object: ObjectRecord): boolean {
   if (!showConfirm.trim()) return true;
   const { flag = 'unConfirmedFlag' } = getStatus(values, object, () => null) ?? {};

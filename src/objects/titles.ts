@@ -4,6 +4,7 @@ import type { RowValues } from '../contract/index.ts';
 /** Gives the options of a column, code to text, where it has any. */
 export type OptionsOf = (column: string) => ReadonlyMap<string, string> | null | undefined;
 
+/** Title of the rows of a form that has no template. Columns that the form lacks are left out. */
 const defaultTemplate = '<chg_date> - <chg_user> - <chg_term> - <sales_pers> - <sp_name>';
 
 type PageFunction = (...texts: string[]) => unknown;

@@ -5,7 +5,10 @@ import { whileSendingFiles } from './holds.ts';
 import { offlineNews } from './news.ts';
 import { uploader, type RefusedFile } from './uploader/index.ts';
 
-/** Web-storage key of the attachments that an editor has cached for its transaction. */
+/**
+ * Web-storage key of the attachments that an editor has cached for its transaction. `dataKey` is the object's name and
+ * the id of the editor.
+ */
 export const attachmentsKey = (dataKey: string): string => `${dataKey}_ATTACH_CACHING_IDS`;
 
 export const cachedAttachments = (dataKey: string): string[] => deviceValue(attachmentsKey(dataKey)).list;

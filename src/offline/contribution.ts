@@ -10,7 +10,7 @@ const sendWaiting = async () => (await load()).networkFoundAndSync(String(!isOff
 async function beginSession(): Promise<void> {
   const offline = await load();
   exportToWindow({ getEncodedQr: offline.encodeQrCode });
-  await offline.updateWaitingLists();
+  logFailure(offline.updateWaitingLists());
   await sendWaiting();
   await offline.setUpDataModels();
 }
@@ -22,6 +22,7 @@ export function contribute(): void {
   VeltoGlobal.getInstance().events.on('sessionChanged', (signedIn) => signedIn && logFailure(beginSession()));
   offlineNews.on('released', () => logFailure(sendWaiting()));
   offlineNews.on('changed', () => logFailure(load().then((offline) => offline.sendSavedLater())));
+  offlineNews.on('files', () => logFailure(load().then((offline) => offline.updateWaitingLists())));
   // A native shell calls `networkConnected` instead.
   window.addEventListener('online', () => logFailure(load().then((offline) => offline.networkFoundAndSync('true'))));
 }

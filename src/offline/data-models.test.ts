@@ -124,6 +124,14 @@ test.each(['MOBILE', 'BROWSER'])(
   },
 );
 
+test('a phone finds the copy of a single scope also if the server has sent XML', async () => {
+  state.callerInterface = 'MOBILE';
+  const text = '<DOCUMENTROOT><GROUP0><HEADER0><DETAIL><id>I1</id></DETAIL></HEADER0></GROUP0></DOCUMENTROOT>';
+  await nativeShell.files.write('scopeData/MAYA/item~SITE=S1.xml', text);
+  suite.network = false;
+  expect(await offline.getDataModelData('item', 'SITE=S1')).toBe(text);
+});
+
 const entry = (name: string, scope: string, count: number) =>
   `[datamodel=${name}$$scopeparameter=${scope}$$count=${count}]`;
 

@@ -68,8 +68,12 @@ const copies = {
     const text = unstoredTexts().get(name);
     if (text !== undefined) return text;
     if (!isOnPhone()) return userCopy(name).read();
-    const ending = (getDataModelFormat(name) || 'json').toLowerCase();
-    return (await (await nativeShell.files.read(copies.pathOf(`${name}.${ending}`)))?.text()) ?? '';
+    // The log does not list the copies of a single scope, and the server may send another format than the log says.
+    for (const ending of new Set([getDataModelFormat(name).toLowerCase() || 'json', 'json', 'xml'])) {
+      const file = await nativeShell.files.read(copies.pathOf(`${name}.${ending}`));
+      if (file) return file.text();
+    }
+    return '';
   },
   writeFile: (file: string, text: string): Promise<boolean> =>
     nativeShell.files.write(copies.pathOf(file), text).then(
@@ -256,7 +260,7 @@ export async function setUpDataModels(): Promise<void> {
 export interface RefreshEntry {
   name: string;
   scopeParams: string;
-  /** How often it was fetched. */
+  /** Number of times that the data model was fetched. */
   count: number;
 }
 

@@ -23,26 +23,30 @@ class Drafts<Draft> {
 
   set(subject: string, draft: Draft): void {
     this.bySubject.set(subject, draft);
-    void this.save(subject);
+    this.changed.add(subject);
+    void this.save();
   }
 
   delete(subject: string): void {
     this.bySubject.delete(subject);
-    void this.save(subject);
+    this.changed.add(subject);
+    void this.save();
   }
 
   /** Reads the drafts from the device. Another tab may have written some, and sent others, since the last time. */
-  load(): Promise<void> {
-    return this.whileAlone(async () => {
+  async load(): Promise<void> {
+    await this.whileAlone(async () => {
       const stored = await this.read();
       for (const subject of this.subjects)
         if (!stored.has(subject) && !this.changed.has(subject)) this.bySubject.delete(subject);
       for (const [subject, draft] of stored) {
-        // A screen compares its draft with the one at hand, so that only another tab's takes its place.
+        // An equal draft stays the same object: by that, a screen sees that no other tab has changed its draft.
         const isSame = JSON.stringify(draft) === JSON.stringify(this.bySubject.get(subject));
         if (!isSame && !this.changed.has(subject)) this.bySubject.set(subject, draft);
       }
     });
+    // The device may have been full when they changed. A draft that was sent must not come back.
+    if (this.changed.size) void this.save();
   }
 
   private async read(): Promise<Map<string, Draft>> {
@@ -60,8 +64,7 @@ class Drafts<Draft> {
   }
 
   /** Saves the changed drafts. Those of other tabs stay. What the user types meanwhile is saved together afterwards. */
-  private async save(subject: string): Promise<void> {
-    this.changed.add(subject);
+  private async save(): Promise<void> {
     if (this.isSaving) return;
     this.isSaving = true;
     try {

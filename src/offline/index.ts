@@ -1,7 +1,7 @@
 export { addCachingKeyToLocalStorage, listRefusedFiles, removeRefusedFile, syncAttachment } from './attachments.ts';
 export * from './data-models.ts';
 export { defineDrafts, loadDrafts } from './drafts.ts';
-export { reserve } from './holds.ts';
+export { release, reserve } from './holds.ts';
 export {
   belongsToWaiting,
   connectionPrefix,
@@ -22,5 +22,13 @@ export { findWaiting, syncTodaysDashboard, visitObject, writeOfflineDataToFile }
 export * from './scope-data.ts';
 export { joinForms, MVeltoOffline, type FormTexts } from './transaction.ts';
 export * from './sync.ts';
-export { forgetFinished, listUnfinishedFiles, unfinishedTransactions } from './unfinished.ts';
+export {
+  currentApplicationAndSite,
+  dropUnfinished,
+  findUnfinishedChanges,
+  forgetChanges,
+  keepUnfinished,
+  listUnfinishedFiles,
+  unfinishedTransactions,
+} from './unfinished.ts';
 export { registerAttachmentUploader, type AttachmentUploader, type RefusedFile } from './uploader/index.ts';

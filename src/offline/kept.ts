@@ -2,6 +2,7 @@ import { openDB, type DBSchema, type IDBPDatabase } from 'idb';
 import { isTrue, messageOf, VeltoConstants, VeltoGlobal, writeTraceLog } from '../base/index.ts';
 import { getHostUrl } from '../net/index.ts';
 import { deviceValue, NotSaved } from '../storage/index.ts';
+import { listRefusedFiles } from './attachments.ts';
 import { listReserved } from './holds.ts';
 import { offlineNews } from './news.ts';
 import type { FormTexts } from './transaction.ts';
@@ -63,7 +64,7 @@ function database(): Promise<IDBPDatabase<Schema>> {
       kept.createIndex('owner', ['server', 'userId', 'place']);
       kept.createIndex('offlineId', 'offlineId', { unique: true });
       db.createObjectStore('forms');
-      // Else a browser may clear it when the disk gets full.
+      // Asks the browser to keep the app's storage also when the disk gets full.
       void navigator.storage?.persist?.();
     },
     blocking: close,
@@ -201,7 +202,7 @@ export const belongsToWaiting = (key: string): boolean => waitingKeys.test(key);
 const waitingList = deviceValue('offlineDataIDList');
 const refusedList = deviceValue('offlineDataIDResultList');
 
-/** Writes the lists of waiting and refused transactions anew. */
+/** Writes the lists of waiting and refused transactions anew, and counts what was refused. */
 export async function updateWaitingLists(): Promise<void> {
   const waiting = await listWaiting();
   const refused = waiting.filter(({ failure }) => failure);
@@ -209,6 +210,7 @@ export async function updateWaitingLists(): Promise<void> {
     waitingList.keep(waiting.map(({ fileId }) => fileId).join(', ')),
     refusedList.keep(refused.map(({ dataKey }) => `${dataKey}_result`).join(', ')),
   ]);
+  VeltoGlobal.getInstance().setRefusedCount(refused.length + (await listRefusedFiles()).length);
 }
 
 let listTimer = 0;

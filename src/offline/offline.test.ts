@@ -118,13 +118,15 @@ describe('a kept transaction', () => {
     expect(arrived()).toEqual(['trip 1b', 'trip 2']);
   });
 
-  test('is told to pages that count what waits and what was refused', async () => {
+  test('is told to pages that count what waits and what was refused, and to every screen', async () => {
     const [one, other] = [await saveOrder('trip 1', 'none'), await saveOrder('trip 2')];
     await ending(offline.sync());
     const lists = () => ['offlineDataIDList', 'offlineDataIDResultList'].map((name) => deviceValue(name).text);
     await vi.waitFor(() => expect(lists()).toEqual([`${one.fileId}, ${other.fileId}`, `${one.dataKey}_result`]));
+    await vi.waitFor(() => expect(state.getRefusedCount()).toBe(1));
     await offline.performOfflineDelete(one);
     await vi.waitFor(() => expect(lists()).toEqual([other.fileId, '']));
+    await vi.waitFor(() => expect(state.getRefusedCount()).toBe(0));
   });
 });
 

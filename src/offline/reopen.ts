@@ -5,17 +5,21 @@ import { reserve, isReservedHere, isSendingAnywhere, release } from './holds.ts'
 import { objTypeOf, readWaitingForms, type WaitingTransaction } from './kept.ts';
 import { offlineNews } from './news.ts';
 import { MVeltoOffline } from './transaction.ts';
+import { readChangedForms } from './unfinished.ts';
 
 const isOfflineEnabled = (): string => String(!VeltoGlobal.getInstance().isHostedMode());
 
 async function open(waiting: WaitingTransaction, title: string): Promise<void> {
   const { objName, dataKey, failure } = waiting;
-  if (await isSendingAnywhere()) throw new Error('Sync in progress, transaction can not be edited.');
-  const forms = await readWaitingForms(waiting);
+  const changedForms = await readChangedForms(waiting);
+  // A sync leaves out what has unfinished changes.
+  if (!changedForms && (await isSendingAnywhere())) throw new Error('Sync in progress, transaction can not be edited.');
+  const forms = changedForms ?? (await readWaitingForms(waiting));
   // Another page of the app may have sent it.
   if (!forms.size) throw new Error('This is no longer on the device. It was sent or deleted.');
   const objType = objTypeOf(waiting);
-  const transaction = new MVeltoOffline(objName, dataKey.slice(objName.length), { ...waiting, forms });
+  const isUnfinished = changedForms !== null;
+  const transaction = new MVeltoOffline(objName, dataKey.slice(objName.length), { ...waiting, forms, isUnfinished });
   const keyValues = transaction.getRows(1)[0]?.dbId;
   const entry = MenuEntry.of({
     objName,
@@ -28,6 +32,9 @@ async function open(waiting: WaitingTransaction, title: string): Promise<void> {
   else await openScreen('editor', entry, { waiting: transaction, keyValues, notice: failure });
 }
 
+/** Offline ids of the transactions whose editors are about to open. */
+const openingIds = new Set<string>();
+
 /**
  * Opens a waiting transaction in its editor again. The editor's next save replaces it. If only its files wait, the
  * server's record opens instead, because the server would refuse changes to the transaction.
@@ -38,14 +45,19 @@ export async function navigateToEditor(waiting: WaitingTransaction, title = ''):
     const entry = MenuEntry.of({ objName, objType: objTypeOf(waiting), title, isOfflineEnabled: isOfflineEnabled() });
     return void (await openScreen('editor', entry, { mode: 'V', keyValues: `${recordKey}:` }));
   }
+  const { offlineId } = waiting;
   // The row was pressed twice.
-  if (isReservedHere(waiting.offlineId)) return;
-  if (!(await reserve(waiting.offlineId))) throw new Error('This is open in another page of the app.');
+  if (openingIds.has(offlineId)) return;
+  if (isReservedHere(offlineId)) throw new Error('You have this open already, and have not finished it.');
+  openingIds.add(offlineId);
   try {
-    await open(waiting, title);
-  } catch (error) {
-    release(waiting.offlineId);
-    throw error;
+    if (!(await reserve(offlineId))) throw new Error('This is open in another page of the app.');
+    await open(waiting, title).catch((error) => {
+      release(offlineId);
+      throw error;
+    });
+  } finally {
+    openingIds.delete(offlineId);
   }
 }
 

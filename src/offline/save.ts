@@ -52,13 +52,14 @@ export async function writeOfflineDataToFile(
   title = '',
   callerId: string | null = null,
 ): Promise<WaitingTransaction> {
-  const { objName, forms, isStored } = transaction;
+  const { objName, forms, isStored, version } = transaction;
   // A second save that comes while this one runs replaces it.
-  transaction.isStored = true;
+  transaction.version++;
   const waiting = await storeTransaction(descriptionOf(transaction, callerId), forms, isStored).catch((error) => {
-    transaction.isStored = isStored;
+    transaction.version = version;
     throw error;
   });
+  transaction.version = waiting.version;
   syncTodaysDashboard(waiting, forms, 'A');
   updateCacheOfflineIds(objName, title);
   return waiting;

@@ -36,7 +36,7 @@ import {
 import { offlineNews } from './news.ts';
 import { descriptionOf, setLastDCRDate, syncTodaysDashboard, writeOfflineDataToFile } from './save.ts';
 import { joinForms, type FormTexts, type MVeltoOffline } from './transaction.ts';
-import { forgetFinished } from './unfinished.ts';
+import { findUnfinishedChanges, forgetChanges } from './unfinished.ts';
 import type { RefusedFile } from './uploader/index.ts';
 
 export const connectFirst = 'This action requires network connection. \nPlease connect and try again.';
@@ -144,7 +144,7 @@ async function send(waiting: WaitingTransaction, forms: FormTexts, run: Run): Pr
     // before stays.
     if (!own || own.isInOfflineEdit) await noteVerdict(waiting, { failure: verdict.refusal });
     else if (own.isStored && (await removeUnchanged(waiting)).length) {
-      own.isStored = false;
+      own.version = 0;
       syncTodaysDashboard(waiting, forms, 'D');
     }
     if (run.editor && !own) return null;
@@ -168,15 +168,15 @@ const lastTransaction = deviceValue('LAST_TRANS_XML');
 async function sendWaiting(run: Run): Promise<void> {
   const own = run.editor?.transaction;
   if (own && !own.isStored) return void (await send(withoutStorage(descriptionOf(own)), own.forms, run));
-  // Once they are sent, nothing tells that their unfinished copies are out of date.
-  if (!own) await forgetFinished();
+  // Transactions with unfinished changes are not sent: the server would refuse the changes afterwards.
+  const changedIds = await findUnfinishedChanges();
   const accepted: WaitingTransaction[] = [];
   let lastXml = '';
   let removal: Promise<unknown> = Promise.resolve();
   let removedAt = performance.now();
   try {
     for await (const [waiting, forms] of walkWaiting(own?.offlineId)) {
-      const sentXml = await send(waiting, forms, run);
+      const sentXml = changedIds.has(waiting.offlineId) ? null : await send(waiting, forms, run);
       if (sentXml === null) continue;
       lastXml = sentXml;
       accepted.push(waiting);
@@ -304,7 +304,7 @@ export const getOfflineFailedTransCnt = async (): Promise<number> =>
 const automaticRun = new AutomaticWork(async (isRetry) => {
   const waiting = equalsIgnoreCase(VeltoConstants.autoSync, 'Y') ? await listWaiting() : [];
   if (!waiting.length || waiting.some(({ failure }) => failure)) return true;
-  // The other run may fail.
+  // The run at hand may fail, so this one is tried again later.
   if (VeltoGlobal.getInstance().isSyncRunning()) return false;
   if (await isNetworkPoor()) return false;
   try {
@@ -345,6 +345,7 @@ async function remove(waiting: WaitingTransaction): Promise<boolean> {
   const forms = await readWaitingForms(waiting);
   if ((await isSyncing()) || !(await removeUnchanged(waiting)).length) return false;
   forgetAttachments(waiting.dataKey, waiting.attachments);
+  await forgetChanges(waiting.offlineId);
   if (!waiting.recordKey) syncTodaysDashboard(waiting, forms, 'D');
   return true;
 }

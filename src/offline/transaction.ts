@@ -23,22 +23,31 @@ export class MVeltoOffline {
   readonly offlineId: string;
   /** Whether the editor changes a transaction that waits already. */
   readonly isInOfflineEdit: boolean;
-  /** Whether the transaction is stored on the device. The next save then replaces it. */
-  isStored: boolean;
+  /** Whether it has changes that were not saved when the app ended. */
+  readonly isUnfinished: boolean;
+  /** Number of its saves, if it waits on the device; otherwise 0. */
+  version: number;
   private readonly rows = new Map<number, TransactionRow[]>();
 
   /**
    * `earlier` is a transaction that may have reached the server: under a new id, the server would save it twice. It has
-   * forms if it waits on the device, or if its editor was open when the app ended: then it is unfinished.
+   * a version if it waits on the device, and forms also if its editor was open when the app ended.
    */
   constructor(
     readonly objName: string,
     readonly editorId: string,
-    earlier?: { offlineId: string; forms?: FormTexts; isUnfinished?: boolean },
+    earlier?: { offlineId: string; forms?: FormTexts; version?: number; isUnfinished?: boolean },
   ) {
-    this.isInOfflineEdit = this.isStored = earlier?.forms !== undefined && !earlier.isUnfinished;
+    this.version = earlier?.version ?? 0;
+    this.isInOfflineEdit = this.isStored;
+    this.isUnfinished = earlier?.isUnfinished ?? false;
     this.offlineId = earlier?.offlineId ?? newOfflineId();
     this.forms = new Map(earlier?.forms);
+  }
+
+  /** Whether the transaction is stored on the device. The next save then replaces it. */
+  get isStored(): boolean {
+    return this.version > 0;
   }
 
   /** Replaces the rows of a form. */

@@ -1,6 +1,9 @@
+import { holdWork, isHeldHere, releaseWork, VeltoConstants } from '../base/index.ts';
+import { currentOwner } from '../storage/index.ts';
 import { cachedAttachments } from './attachments.ts';
-import { defineDrafts, loadDrafts } from './drafts.ts';
-import { listWaiting } from './kept.ts';
+import { defineDrafts } from './drafts.ts';
+import { listWaiting, type WaitingTransaction } from './kept.ts';
+import type { FormTexts, MVeltoOffline } from './transaction.ts';
 
 /** An unfinished transaction as the device keeps it, in case that the app ends. */
 export interface Unfinished {
@@ -11,6 +14,16 @@ export interface Unfinished {
   title: string;
   key: string;
   offlineId: string;
+  /** Version of the waiting transaction that the user was changing; 0 for a transaction that was not stored yet. */
+  version?: number;
+  /** Whether only the server can save it. */
+  needsServer?: boolean;
+  /** Id under which the server was asked to save it, if it had not answered: it may be there already. */
+  finishId?: string;
+  /** XML from outside the app that names the form which a wizard begins with. */
+  wizardParameters?: string;
+  /** Whether the user was told, in another application or site, that he has not finished it. */
+  isNamed?: boolean;
   /** XML of each form, by its number. */
   forms: [string, string][];
 }
@@ -18,21 +31,65 @@ export interface Unfinished {
 /** The user's unfinished transactions, by the ids of their editors. */
 export const unfinishedTransactions = defineDrafts<Unfinished>('TRANSACTIONS');
 
+export const currentApplicationAndSite = () => `${VeltoConstants.conApplNm} ${currentOwner().siteCode}`;
+
+/** Keeps the entered forms of an open transaction. */
+export function keepUnfinished(
+  { objName, editorId, offlineId, version, forms }: MVeltoOffline,
+  details: Pick<Unfinished, 'objType' | 'title' | 'key' | 'needsServer' | 'finishId' | 'wizardParameters'>,
+): void {
+  holdWork(editorId);
+  const applicationAndSite = currentApplicationAndSite();
+  const transaction = { ...details, applicationAndSite, objName, offlineId, version, forms: [...forms] };
+  unfinishedTransactions().set(editorId, transaction);
+}
+
+/** Forgets a transaction that is saved, or that the user has given up. */
+export function dropUnfinished(editorId: string): void {
+  if (!isHeldHere(editorId)) return;
+  releaseWork(editorId);
+  unfinishedTransactions().delete(editorId);
+}
+
 /**
- * Forgets the unfinished copies of transactions that wait on the device. They stay behind when the app ends while a
- * transaction is being finished.
+ * Returns the offline ids of waiting transactions that have unfinished changes. Unfinished copies of transactions that
+ * were saved since are forgotten: they stay behind when the app ends while a transaction is being finished.
  */
-export async function forgetFinished(): Promise<void> {
-  const waitingIds = new Set((await listWaiting()).map(({ offlineId }) => offlineId));
-  if (!waitingIds.size) return;
-  await loadDrafts();
+export async function findUnfinishedChanges(): Promise<Set<string>> {
+  const versions = new Map((await listWaiting()).map(({ offlineId, version }) => [offlineId, version]));
+  if (!versions.size) return new Set();
   const transactions = unfinishedTransactions();
-  for (const id of transactions.subjects) if (waitingIds.has(transactions.get(id)!.offlineId)) transactions.delete(id);
+  await transactions.load();
+  const changed = new Set<string>();
+  for (const id of transactions.subjects) {
+    const { offlineId, version = 0 } = transactions.get(id)!;
+    if (versions.get(offlineId) === version) changed.add(offlineId);
+    else if (versions.has(offlineId)) transactions.delete(id);
+  }
+  return changed;
+}
+
+/**
+ * Returns the forms of a waiting transaction as the user was changing them when its page of the app ended; null if it
+ * has no unfinished changes.
+ */
+export async function readChangedForms({ offlineId }: WaitingTransaction): Promise<FormTexts | null> {
+  if (!(await findUnfinishedChanges()).has(offlineId)) return null;
+  const transactions = unfinishedTransactions();
+  const changed = transactions.subjects.map((id) => transactions.get(id)!).find((copy) => copy.offlineId === offlineId);
+  return changed ? new Map(changed.forms) : null;
+}
+
+/** Forgets the unfinished changes of a waiting transaction. */
+export async function forgetChanges(changedId: string): Promise<void> {
+  const transactions = unfinishedTransactions();
+  await transactions.load();
+  for (const id of transactions.subjects) if (transactions.get(id)!.offlineId === changedId) transactions.delete(id);
 }
 
 /** Caching ids of the files that belong to unfinished transactions. */
 export async function listUnfinishedFiles(): Promise<string[]> {
-  await loadDrafts();
   const transactions = unfinishedTransactions();
+  await transactions.load();
   return transactions.subjects.flatMap((id) => cachedAttachments(transactions.get(id)!.objName + id));
 }

@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { documentsOf } from '../../server/company/documents.ts';
 import type { TestSuite } from '../../server/for-tests.ts';
 import { signIn, startSession } from '../../test/session.ts';
 import { replacePlainAlert, VeltoGlobal } from '../base/index.ts';
+import { nativeShell } from '../bridges/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
 import { AttachmentsPlugin } from './attachments/index.ts';
 import { hostPlugins } from './core/surroundings.ts';
@@ -238,6 +240,19 @@ test('a document that is only viewed, and alone, is saved for the user if its ho
   await userEvent.keyboard('f');
   expect([isLarge, popup.classList.contains('maximised')]).toEqual([true, false]);
   plugin.dispose();
+});
+
+test('a document that the app itself shows counts as viewed, although no viewer of the device has a log of it', async () => {
+  vi.spyOn(nativeShell, 'exec').mockResolvedValue('');
+  const openedAt = Date.now();
+  await show({ REF_ID: 'SO-1140' });
+  document.querySelector<HTMLElement>('.attachedFile[title="gate.txt"]')!.click();
+  await expect.element(page.getByText('Deliver before nine.')).toBeVisible();
+  await button('Back').click();
+  const findUsage = () => documentsOf(suite.company).usage.filter(({ start }) => start >= openedAt);
+  await expect
+    .poll(() => findUsage().map(({ name, activities }) => [name, activities.length]))
+    .toEqual([['gate.txt', 2]]);
 });
 
 test('keys lead from one document to the next; what an archive brings along cannot reach the app', async () => {

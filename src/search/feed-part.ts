@@ -21,6 +21,8 @@ class SearchPart implements FeedPart {
   private scope: Scope;
   private isInScope: (row: FeedRow) => boolean = () => true;
   private readonly isInFirstQuery: (row: FeedRow) => boolean;
+  /** Button for the selected rows. It is hidden until there are tags, because the rows may be selected before that. */
+  private tagButton: HTMLElement | null = null;
   private readonly listeners: (() => void)[] = [];
   private isDisposed = false;
 
@@ -39,11 +41,21 @@ class SearchPart implements FeedPart {
     for (const result of loaded)
       if (result.status === 'rejected') writeLog(`Filters or tags are missing: ${messageOf(result.reason)}`);
     if (this.isDisposed) return;
-    this.filter.refresh();
+    this.refresh();
     this.listeners.push(
       tagNews.on('change', (series) => series === this.series && this.host.redraw()),
-      this.store.events.on('change', () => this.filter.refresh()),
+      this.store.events.on('change', () => this.refresh()),
     );
+  }
+
+  /** Applies the loaded or changed quick filters and tags. */
+  private refresh(): void {
+    this.filter.refresh();
+    if (this.tagButton) this.tagButton.hidden = !this.hasTags;
+  }
+
+  private get hasTags(): boolean {
+    return this.store.settings.tags.length > 0;
   }
 
   get tools(): readonly HTMLElement[] {
@@ -84,9 +96,17 @@ class SearchPart implements FeedPart {
 
   createButtons(rows: readonly FeedRow[]): readonly HTMLElement[] {
     const keys = rows.map((row) => this.host.keyOf(row)).filter(Boolean);
-    if (!keys.length || !this.store.settings.tags.length) return [];
+    if (!keys.length) return [];
     const open = () => new TagHandler(this.store, this.series, keys).open();
-    return [h('button', { type: 'button', title: 'Tag', 'aria-label': 'Tag', onclick: open }, icon(mdiTagOutline))];
+    const attributes = {
+      type: 'button',
+      title: 'Tag',
+      'aria-label': 'Tag',
+      hidden: !this.hasTags,
+      onclick: open,
+    } as const;
+    this.tagButton = h('button', attributes, icon(mdiTagOutline));
+    return [this.tagButton];
   }
 
   onRowsChange(): void {

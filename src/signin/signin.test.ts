@@ -21,7 +21,8 @@ beforeEach(() => void ({ suite, confirm } = beginTest()));
 afterEach(() => suite.stop());
 
 test('a user chooses application and site, and stands in the start panel', async () => {
-  await signIn('MAYA');
+  // The device and the server know her as "MAYA", whatever the phone's keyboard makes of it.
+  await signIn('maya');
   await button('Sales Force Automation').click();
   await page.getByLabelText('North Market, Hall 2').click();
   await button('Ok').click();
@@ -278,6 +279,18 @@ test('the server knows the user by another code: everything is kept under that',
   await startPanel();
   expect([VeltoConstants.userId, deviceValue('userName').text]).toEqual(['TESS', 'TESS']);
   expect(Object.keys(localStorage).join()).not.toContain('example.com');
+});
+
+test.each([
+  ['TESS', ['tess'], 'tess'],
+  ['TESS', ['TESS', 'tess'], 'TESS'],
+  ['tess', ['TESS', 'tess'], 'tess'],
+])('who signs in as %s finds the data that the device has stored for %s', async (typed, storedIds, expected) => {
+  for (const curUser of storedIds)
+    await deviceValue(`${curUser}_h:SFA`).keep(textOfConnection({ ...emptyConnection(), curUser }));
+  await signIn(typed);
+  await startPanel();
+  expect(VeltoConstants.userId).toBe(expected);
 });
 
 test.each([

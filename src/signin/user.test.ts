@@ -17,7 +17,7 @@ import { readOtpSMS } from './forms/code-box.ts';
 import { addChangePasswordUI } from './steps/change-password.ts';
 import { DeviceList } from './user/device-list.ts';
 import { BluetoothToggle } from './user/preferences.ts';
-import { changeProfilePicOfPosts, UserImage } from './user/user-image.ts';
+import { changeProfilePicOfPosts, initVeltoUserInfo, UserImage } from './user/user-image.ts';
 
 const state = VeltoGlobal.getInstance();
 let suite: TestSuite;
@@ -141,6 +141,18 @@ describe('the one-time password', () => {
     vi.spyOn(nativeShell, 'exec').mockResolvedValueOnce(message);
     expect(await readOtpSMS()).toBe(code);
   });
+});
+
+test("the user's picture wears the number of entries that the server has refused", () => {
+  const corner = initVeltoUserInfo();
+  document.body.append(corner.element);
+  const badge = () => corner.element.innerText;
+  expect(badge()).toBe('');
+  state.setRefusedCount(2);
+  expect([badge(), corner.element.title]).toEqual(['2', expect.stringContaining('Offline Data: 2 refused')]);
+  state.setRefusedCount(0);
+  expect(badge()).toBe('');
+  corner.dispose();
 });
 
 describe('logout', () => {

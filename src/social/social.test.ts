@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { documentsOf } from '../../server/company/documents.ts';
 import { socialOf } from '../../server/company/social.ts';
 import type { TestSuite } from '../../server/for-tests.ts';
 import { signIn, startSession } from '../../test/session.ts';
@@ -56,6 +57,20 @@ const write = (selector: string, text: string) => {
 const post = (text: string) => write('.post-descr-area', text);
 const newest = () => texts('.post-message')[0];
 
+test('a post is deleted with the last of its documents', async () => {
+  const { addPost } = await import('../../server/company/social.ts');
+  const { postId } = addPost(suite.company, { groupId: 'G1', owner: 'MAYA', message: 'Two lists', date: Date.now() });
+  const { documents } = documentsOf(suite.company);
+  const [sample] = documents;
+  for (const id of ['L1', 'L2'])
+    documents.push({ ...sample!, entry: { ...sample!.entry, id }, recordPaths: [`colab_post_gwt/${postId}~G1`] });
+  vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
+  await openGroup();
+  press('Delete post', 'article:first-child');
+  const findRequest = () => suite.requests.find(({ body }) => body.includes('DELETE_COLLAB_POST'));
+  await vi.waitFor(() => expect(findRequest()?.body).toContain('DOC_ID=L2'));
+});
+
 test('what a colleague posts is pushed to the open group; a comment and a reaction reach him', async () => {
   await openGroup();
   const omar = suite.company.users.find(({ code }) => code === 'OMAR')!;
@@ -97,11 +112,14 @@ test('replies that come in one list with comments stand under theirs', () => {
   const thread = new CommentsPlugin(ofPost('P1'));
   onTestFinished(() => thread.dispose());
   const say = (CI: string, PI: string, RC = 0) => ({ CI, PI, RC, TX: CI, TS: 0, OI: 'OMAR', ON: 'Omar' });
-  thread.addComments({ CMTS: [say('C2', 'P1'), say('C1', 'P1', 3), say('R1', 'C1'), say('X', 'elsewhere')] });
+  thread.addComments({
+    CMTS: [say('C2', 'P1'), say('C1', 'P1', 3), say('R2', 'R1'), say('R1', 'C1'), say('X', 'elsewhere')],
+  });
   const textsIn = (selector: string) => [...thread.element.querySelectorAll(selector)].map((one) => one.textContent);
-  expect(textsIn('.comment-text')).toEqual(['C2', 'C1', 'R1']);
-  expect(textsIn('.comment-data .comment-text')).toHaveLength(3);
-  expect(textsIn('.comment-data .comment-data .comment-text')).toEqual(['R1']);
+  expect(textsIn('.comment-text')).toEqual(['C2', 'C1', 'R2', 'R1']);
+  expect(textsIn('.comment-data .comment-text')).toHaveLength(4);
+  // A reply to a reply stands on the last level, too.
+  expect(textsIn('.comment-data .comment-data .comment-text')).toEqual(['R2', 'R1']);
   expect(textsIn('.comments-show-all:not([hidden])')).toEqual(['3 Replies']);
 });
 
@@ -184,6 +202,15 @@ test('drafts are there after the app was killed, for their writer only', async (
   drafts().delete('G1');
   await vi.waitFor(async () => expect(await afterRestart()).toEqual([undefined, undefined]));
   expect(inOtherTab().subjects).toEqual([]);
+  drafts().set('G1', 'Mine');
+  await vi.waitFor(async () => expect(await afterRestart()).toEqual(['Mine', undefined]));
+  // The device is full at the moment at which the draft is sent.
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementationOnce(() => {
+    throw new DOMException('No room', 'QuotaExceededError');
+  });
+  drafts().delete('G1');
+  await vi.waitFor(() => expect(put).toHaveBeenCalled());
+  await vi.waitFor(async () => expect(await afterRestart()).toEqual([undefined, undefined]));
   drafts().set('G1', 'Mine');
   await vi.waitFor(async () => expect(await afterRestart()).toEqual(['Mine', undefined]));
   signIn(suite, 'OMAR');
@@ -334,6 +361,31 @@ test('a new group that is not saved is there again after another sign-in, until 
   await vi.waitFor(() => expect(find('.people-editor')).toBeUndefined());
   expect((await begin()).map(({ value }) => value)).toEqual(['', '']);
   press('Cancel');
+});
+
+test('unsaved changes to a group are there again after a kill, beside what has changed on the server since', async () => {
+  const group = socialOf(suite.company).groups.find(({ groupId }) => groupId === 'G3')!;
+  const edit = async () => {
+    await openScreen('social', 'Social', { group: 'G3', documentIds: [], fileNames: [] });
+    await vi.waitFor(() => press('Edit group'));
+    await vi.waitFor(() => expect(find('.people-editor')).toBeDefined());
+  };
+  await edit();
+  const description = find<HTMLTextAreaElement>('.people-field textarea');
+  description.value = 'Ask Omar first';
+  description.dispatchEvent(new Event('input', { bubbles: true }));
+  press('Members');
+  press('Remove Leon Brandt');
+  find('.people-editor').remove();
+
+  group.groupName = 'Questions';
+  group.members.push({ id: 'TESS', name: 'Tess', kind: 'U', accepted: true });
+  await edit();
+  expect(find<HTMLInputElement>('.people-field input').value).toBe('Questions');
+  press('Done');
+  await vi.waitFor(() => expect(group.description).toBe('Ask Omar first'));
+  expect([group.groupName, group.members.map(({ id }) => id)]).toEqual(['Questions', ['MAYA', 'OMAR', 'TESS']]);
+  await vi.waitFor(() => expect(find('.people-editor')).toBeUndefined());
 });
 
 test('a record is shared to a user and a group, once, and the user is told', async () => {

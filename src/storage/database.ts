@@ -1,7 +1,7 @@
 import { openDB, type IDBPDatabase, type IDBPObjectStore } from 'idb';
 import { plainAlert, writeLog } from '../base/index.ts';
 
-/** Key/value store behind the facade. Every other store keeps the documents of one content table. */
+/** The store of all values (`values.ts`), by their keys. Every other store has the documents of one content table. */
 export const valueStore = 'VELTOSTORAGE';
 
 /** Names of the stores. All of them are created when the database is first opened. */

@@ -1,8 +1,8 @@
 import { messageOf, writeLog } from '../base/index.ts';
 
 /**
- * Logs a failure and throws it again, as it is or as `answer`. In the logged line "%" becomes the reason. The value
- * that was to be stored is never logged.
+ * Logs a failure and throws it again, as it is or with another `message`. In the logged line "%" becomes the reason.
+ * The value that was to be stored is never logged.
  */
 export const logAndThrow =
   (line: string, message?: string) =>

@@ -10,9 +10,9 @@ export const lastSignIn = {
   hostUrl: deviceValue('hostUrl'),
   /** Prefix of the names of all values that belong to one connection. */
   connection: deviceValue('curConnection'),
-  /** JSON: description and group by application, parted by "~". */
+  /** JSON: description and group by application, separated by "~". */
   applicationGroups: deviceValue('applGrpDetails'),
-  /** Labels of the application, parted by commas. */
+  /** Labels of the application, separated by commas. */
   labels: deviceValue('DESCDETAILS'),
   /** Whether the server wants positions: `VeltoConstants.GEO_POS_OPTION`. */
   positionOption: deviceValue('GEO_POS_OPTION'),

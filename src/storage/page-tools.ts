@@ -28,8 +28,9 @@ let userInfo: Record<string, string> = {};
 
 export function convertToBase64(blob: Blob, done: Callback, failure?: Callback): void {
   const reader = new FileReader();
-  reader.addEventListener('load', () => done?.(String(reader.result)));
-  reader.addEventListener('error', () => failure?.(messageOf(reader.error)));
+  // The reader of a shell's file service has no `addEventListener`.
+  reader.onload = () => done?.(String(reader.result));
+  reader.onerror = () => failure?.(messageOf(reader.error));
   reader.readAsDataURL(blob);
 }
 

@@ -1,6 +1,6 @@
 /**
- * Screens name style classes after a theme's name and colour parts of themselves with its colours.
- * `primary` and `gradient` are shades of them that white text and white paper can both be read with.
+ * The colours of each theme. Screens draw with them, and have style classes with the theme's name. `primary` and
+ * `gradient` are darker shades: white text can be read on them, and they can be read on white.
  */
 export const themes = {
   blue: { color: '#4285f4', second: '#68beff', primary: '#1a63d6', gradient: '#2f7df0' },
@@ -9,7 +9,7 @@ export const themes = {
 };
 export type ThemeName = keyof typeof themes;
 
-/** The colours that sheets, screens and components read from the page. */
+/** Sets the colours that sheets, screens and components read from the page. */
 export function setThemeColours(name: ThemeName): void {
   const { color, primary, gradient } = themes[name];
   const { style } = document.documentElement;

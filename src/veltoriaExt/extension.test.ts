@@ -5,6 +5,7 @@ import { startSession } from '../../test/session.ts';
 import { DeviceFileUtil } from '../bridges/index.ts';
 import type { Widget } from '../kit/index.ts';
 import { ContentCache } from './host/index.ts';
+import { PageTexts } from './host/page-texts.ts';
 import { startModule } from './start.ts';
 
 interface Ext {
@@ -24,6 +25,8 @@ interface PageWidget {
 }
 interface PagePopup {
   show(): void;
+  setPopupPosition(left: number, top: number): void;
+  getElement(): HTMLElement;
 }
 interface PagePlugin {
   init(metadata: unknown): void;
@@ -31,6 +34,8 @@ interface PagePlugin {
   getEditUI(): Widget;
   getAddUI(): Widget;
   getViewUI(): Widget;
+  setPluginData(data: Map<string, string>): void;
+  disableSwipeNavigation(): void;
   dispose(): void;
 }
 
@@ -59,7 +64,7 @@ function create(kind: string, options: Record<string, unknown> = {}) {
 }
 const show = (widget: Widget) => document.body.append(new (ext().gwtwidgets.Widget)(widget).getElement());
 const tiles = () => [...document.querySelectorAll<HTMLElement>('.attachedFile')].map(({ title }) => title);
-const button = (name: string) => page.getByRole('button', { name, exact: true });
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
 
 async function drop(file: File): Promise<void> {
   const dataTransfer = new DataTransfer();
@@ -149,7 +154,8 @@ test('on a computer, a swipe leads from picture to picture; any other document s
     .toEqual(['3', '20', 'a7']);
 });
 
-test('a phone opens a film in its own player, which logs its use; the second time it has the file', async () => {
+/** A native shell whose actions are functions, until the test ends. */
+function startShell(actions: Record<string, () => unknown> = {}) {
   const player = vi.spyOn(DeviceFileUtil, 'openInNativeViewer').mockResolvedValue();
   const files = new Map<string, ArrayBuffer>();
   const shell: Record<string, (path: string, content: ArrayBuffer) => unknown> = {
@@ -158,6 +164,7 @@ test('a phone opens a film in its own player, which logs its use; the second tim
     write: (path, content) => files.set(path, content),
     getLog: () => '{}',
     getDeviceInfo: () => ({ platform: 'Android' }),
+    ...actions,
   };
   type Done = (answer: unknown) => void;
   const exec = (done: Done, _: Done, __: string, action: string, args: [string, ArrayBuffer]) =>
@@ -168,9 +175,15 @@ test('a phone opens a film in its own player, which logs its use; the second tim
     clearInterval(timer);
     vi.unstubAllGlobals();
   });
+  return player;
+}
+
+test('a phone opens a film in its own player, which logs its use; the second time it has the file', async () => {
+  const player = startShell();
   const { plugin } = create('AttachmentsPlugin', { IS_HOSTED_MODE: false, VIEW_ONLY: true });
   show(plugin.getViewUI());
-  const countRequests = (text: string) => suite.requests.filter(({ url }) => url.includes(text)).length;
+  const countRequests = (text: string) =>
+    suite.requests.filter(({ url, body }) => `${url}${String(body)}`.includes(text)).length;
   for (const times of [1, 2]) {
     await button('unloading-bay.mp4').click();
     await button('Play').click();
@@ -181,9 +194,39 @@ test('a phone opens a film in its own player, which logs its use; the second tim
   expect([player.mock.lastCall!.slice(1, 2), countRequests('DOC_ID=D5')]).toEqual([['VIDEO'], 1]);
 });
 
+test('a film opens by itself when the page or the connected device asks for it', async () => {
+  const disconnect = vi.fn();
+  const player = startShell({ connect: () => 'openfile', disconnect });
+  const open = async (options: object) => {
+    const { plugin } = create('AttachmentsPlugin', { IS_HOSTED_MODE: false, ...options });
+    const { length } = player.mock.calls;
+    show(plugin.getViewUI());
+    await button('unloading-bay.mp4').click();
+    await expect.poll(() => player.mock.calls.length).toBe(length + 1);
+    await button('Back').click();
+    document.body.replaceChildren();
+    return disconnect.mock.calls.length;
+  };
+  expect([await open({ AUTO_DOWNLOAD: 'y' }), await open({ ENABLE_BTLE_ADVERTISING: true })]).toEqual([0, 1]);
+  const saved = suite.requests.filter(({ url }) => url.includes('SAVE_USER_DOC'));
+  const film = { DOC_ID: 'D5', DOC_NAME: 'unloading-bay.mp4', DOC_TYPE: 'mp4', SHORT_DESCR: 'unloading-bay.mp4' };
+  expect(saved.map(({ url }) => JSON.parse(new URL(url, location.href).searchParams.get('DATA')!) as object)).toEqual([
+    film,
+  ]);
+});
+
 test('the picture of a user is cut by the tool of the page, and has an address on the server', async () => {
-  const cut = vi.fn(() => Object.assign(document.createElement('canvas'), { width: 2, height: 2 }));
+  let canvas: HTMLCanvasElement | null = null;
+  const cut = vi.fn(() => canvas);
   class Cropper {
+    constructor(_: HTMLElement, { ready }: { ready(): void }) {
+      const finish = () => {
+        canvas = Object.assign(document.createElement('canvas'), { width: 2, height: 2 });
+        ready();
+      };
+      // The user presses Done before the tool has prepared the picture.
+      document.addEventListener('click', () => setTimeout(finish), { once: true });
+    }
     getCroppedCanvas = cut;
     destroy(): void {}
   }
@@ -193,18 +236,57 @@ test('the picture of a user is cut by the tool of the page, and has an address o
   onTestFinished(() => void vi.unstubAllGlobals());
   const { plugin, news } = create('ContentPlugin', { IS_PROFILE_IMAGE: true });
   new (ext().gwtwidgets.PopupPanel)(plugin.getAddUI()).show();
-  const canvas = new OffscreenCanvas(4, 4);
-  canvas.getContext('2d')!.fillRect(0, 0, 4, 4);
-  await drop(new File([await canvas.convertToBlob()], 'me.png', { type: 'image/png' }));
+  const portrait = new OffscreenCanvas(4, 4);
+  portrait.getContext('2d')!.fillRect(0, 0, 4, 4);
+  await drop(new File([await portrait.convertToBlob()], 'me.png', { type: 'image/png' }));
   await button('Crop me.png').click();
   await expect.poll(() => document.querySelector('.cropPlace img')).toBeTruthy();
   await button('Done').click();
   await expect.element(button('Crop me.png')).toBeVisible();
-  expect(cut).toHaveBeenCalledOnce();
+  expect(cut).toHaveBeenCalledTimes(2);
   await button('Done').click();
   await expect.poll(() => news).toHaveLength(1);
   const { FILE_URL, ACTION } = news[0] as Record<string, string>;
   expect([(await fetch(FILE_URL!)).headers.get('content-type'), ACTION]).toEqual(['image/png', undefined]);
+});
+
+test('a popup on a computer has the size and place that a page gives it, until the user enlarges it', async () => {
+  await page.viewport(1100, 800);
+  onTestFinished(() => page.viewport(414, 896));
+  const popup = new (ext().gwtwidgets.PopupPanel)(create('ContentPlugin').plugin.getViewUI());
+  popup.setPopupPosition(700, 50);
+  for (const _ of ['first', 'again']) {
+    popup.show();
+    await expect.element(page.getByText('delivery-note.png')).toBeVisible();
+    const { left, top } = popup.getElement().getBoundingClientRect();
+    const { width, height } = document.querySelector('.fileAttachmentContent')!.getBoundingClientRect();
+    expect([left, top, width, height]).toEqual([700, 50, 290, 380]);
+    await button('Larger').click();
+    expect(popup.getElement().getBoundingClientRect()).toMatchObject({ left: 15, right: 1085 });
+    await button('Close').click();
+  }
+});
+
+test('a page shows a document by an address, but never runs one as code', async () => {
+  const open = (fileUrl: string, fileName: string) => {
+    const { plugin } = create('ContentPlugin', { REF_ID: 'SO-1002' });
+    plugin.disableSwipeNavigation();
+    plugin.setPluginData(new Map(Object.entries({ fileUrl, fileName })));
+    new (ext().gwtwidgets.PopupPanel)(plugin.getViewUI()).show();
+    return plugin;
+  };
+  const image = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>';
+  for (const [address, name] of [
+    [image, 'plan.png'],
+    ['about:blank#plan', 'plan.html'],
+  ] as const) {
+    const plugin = open(address, name);
+    const shown = () => document.querySelector('.documentPage :is(img, iframe)')?.getAttribute('src');
+    await expect.poll(shown).toBe(address);
+    plugin.dispose();
+  }
+  open(' javascript:alert(1)', 'plan.html');
+  await expect.element(page.getByText('There are no documents.')).toBeVisible();
 });
 
 test('a page hears which server plugins ask that are told of none', () => {
@@ -223,6 +305,31 @@ test('an ended session is told where the documents would be', async () => {
   suite.signIn('MAYA');
   await button('Try again').click();
   await expect.poll(tiles).toHaveLength(7);
+});
+
+test('documents show although the request for their types fails; the user hears of it when he adds one', async () => {
+  // The device has no earlier answer that could take the place of this one.
+  vi.spyOn(PageTexts.prototype, 'find').mockResolvedValue(null);
+  suite.try('errors', { match: 'GET_ATT_CONFIG_DATA', times: 2 });
+  show(create('AttachmentsPlugin').plugin.getEditUI());
+  await expect.poll(tiles).toHaveLength(7);
+  await button('Add new attachment.').click();
+  await button('OK').click();
+  await button('Add new attachment.').click();
+  await expect.element(page.getByText('Signature')).toBeVisible();
+});
+
+test('a plugin that only adds documents knows how many the record has, and still shows new ones after a refresh', async () => {
+  show(create('AttachmentsPlugin').plugin.getAddUI());
+  await button('Add new attachment.').click();
+  await expect.element(page.getByText('2 attached (Min : 1, Max : 3)')).toBeVisible();
+  await button(/^Delivery note/).click();
+  await choose('new.pdf');
+  await expect.poll(tiles).toEqual(['new.pdf']);
+  await button('Add new attachment.').click();
+  await button('Refresh').click();
+  await expect.element(page.getByText('3 attached (Min : 1, Max : 3)')).toBeVisible();
+  expect(tiles()).toEqual(['new.pdf']);
 });
 
 test('what a page has closed or disposed shows again', async () => {

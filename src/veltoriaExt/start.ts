@@ -1,7 +1,7 @@
 import { setLogLevel, type LogLevel } from '../base/index.ts';
 import { hostPlugins } from '../plugins/core/index.ts';
 import { surroundingsFor } from './host/index.ts';
-import { markPopups } from './look/index.ts';
+import { addModuleClassToPopups } from './look/index.ts';
 import './look/look.css';
 import { createNamespace } from './namespace/index.ts';
 // These sheets come last, because they set the sizes that pages expect.
@@ -25,7 +25,7 @@ const namespaceName = 'veltopluginext';
 export function startModule(): void {
   setLogLevel(readLogLevel());
   hostPlugins(surroundingsFor);
-  markPopups();
+  addModuleClassToPopups();
   createNamespace(namespaceName);
   console.log(`defaultNamespace [${namespaceName}]`);
   const { onVeltoRIALoaded } = window as { onVeltoRIALoaded?: unknown };

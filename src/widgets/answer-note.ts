@@ -26,15 +26,15 @@ const failureParts = (words: string, detail: string, reload: () => unknown): Not
 const tryAgain = (reload: () => unknown) => h('button', { type: 'button', onclick: () => void reload() }, 'Try again');
 
 /**
- * Creates a note in place of something that could not be loaded, with the reason and a button that tries again. Give
- * null for `error` if the user knows the reason already.
+ * Creates a note in place of something that could not be loaded, with the reason and a button that tries again. It also
+ * tries again when the network returns. Give null for `error` if the user knows the reason already.
  */
-export const failureNote = (words: string, error: unknown, reload: () => unknown): HTMLElement =>
-  h(
-    'div',
-    { class: 'answer-note', role: 'alert' },
-    ...toElements(failureParts(words, error ? failureText(error) : '', reload)),
-  );
+export function failureNote(words: string, error: unknown, reload: () => unknown): HTMLElement {
+  const parts = toElements(failureParts(words, error ? failureText(error) : '', reload));
+  const note = h('div', { class: 'answer-note', role: 'alert' }, ...parts);
+  window.addEventListener('online', () => void (note.isConnected && reload()), { once: true });
+  return note;
+}
 
 /** Says that an answer is loading, failed, out of date or empty. When the network returns, it reloads the answer. */
 export class AnswerNote<Value> extends Widget {

@@ -127,12 +127,16 @@ export function getPlanState(company: Records, person: string, month: Date): str
   );
 }
 
-/** Planned visits on all working days, from five weeks ago to six weeks ahead. */
+/**
+ * Planned visits on all working days, from five weeks ago to six weeks ahead. Today and tomorrow have visits also if
+ * they are on a weekend.
+ */
 function visits(): RowValues[][][] {
   const planned: RowValues[][][] = [];
   for (let dayOffset = -35; dayOffset < 45; dayOffset++) {
     const date = addDays(startOfDay(new Date()), dayOffset);
-    if (date.getDay() % 6 === 0) continue;
+    const isSoon = dayOffset === 0 || dayOffset === 1;
+    if (date.getDay() % 6 === 0 && !isSoon) continue;
     // Start hour and minutes of each visit. Two of the visits overlap.
     const times = [
       [9, 60],

@@ -19,10 +19,10 @@ import { dayFromToday } from '../samples.ts';
 const amountOf = (value: string | undefined) => Number(value) || 0;
 const fixed = { fixed: true };
 const regions: Record<string, string> = { N: 'North', E: 'East', S: 'South', W: 'West' };
-const numbers = Array.from({ length: 12 }, (_, index) => index + 1);
+const schemeNumbers = Array.from({ length: 12 }, (_, index) => index + 1);
 
-/** A discount scheme of an order, with the share of the order that it holds for. */
-const schemes: Column[] = numbers.flatMap((no) => [
+/** Columns of an order's discount schemes: the name of each scheme, and the share of the order that it holds for. */
+const schemes: Column[] = schemeNumbers.flatMap((no) => [
   text(`sch_${no}`, `Scheme ${no}`, { group: 'schemes' }),
   number(`sch_ratio_${no}`, `Ratio ${no}`, { group: 'schemes' }),
 ]);

@@ -11,7 +11,7 @@ const lookupOnly = (name: string, columns: SuiteObject['forms'][number]['columns
   forms: [{ title: name, scrFlag: 'F', key, dispMetadata: `<${key[0] ?? ''}>`, columns }],
 });
 
-/** Such an object with the columns code and name, and its records. */
+/** An object that is only looked up, with the columns "code" and "descr", and its records. */
 const codeList = (name: string, rows: [code: string, descr: string][]): [SuiteObject, RowValues[][][]] => [
   lookupOnly(name, [text('code', 'Code'), text('descr', 'Name')], ['code']),
   rows.map(([code, descr]) => [[{ code, descr }]]),
@@ -48,7 +48,8 @@ export const createArea = (): Area => ({
       ['G2', 'Executive'],
       ['G3', 'Manager'],
     ]),
-    // For each type of user, the object in which the invitation's fields are looked up.
+    // An object for each type of user. It has no records: its columns name the objects in which the fields of an
+    // invitation are looked up.
     ...userTypeOpt.map(({ value, dataModel }): [SuiteObject] => [
       lookupOnly(
         dataModel,

@@ -49,7 +49,7 @@ const batchRecord: SuiteObject = {
         text('employee_name', 'Name', { fixed: true }),
         text('started_at', 'Begun at', { edit: 'time' }),
         list('line', 'Line', { A: 'Line A', B: 'Line B' }),
-        text('customer_group', 'Goods', { edit: 'list', optionList: 'item_group' }),
+        text('goods_group', 'Goods', { edit: 'list', optionList: 'item_group' }),
         text('way', 'Way through the plant', { edit: 'route' }),
       ],
     },

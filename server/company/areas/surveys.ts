@@ -35,12 +35,14 @@ const survey: SuiteObject = {
         text('question_no', 'Question'),
         text('question', 'Question'),
         text('result', 'Answer'),
+        // The result as a percentage of the best possible one.
         text('result_pers', 'Part'),
         text('chart', 'Chart', { hidden: true }),
       ],
     },
   ],
   recompute({ rows }) {
+    // Devices encode the texts of answers: see `encodeAnswer`.
     for (const { values } of rows)
       for (const [name, value] of Object.entries(values)) values[name] = decodeAnswer(value);
     for (const { values } of rowsOf(rows, 1)) values.answered_on ||= dayFromToday(0);

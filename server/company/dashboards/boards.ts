@@ -41,7 +41,10 @@ const teamRows = (): DashboardRow[] =>
     })),
   );
 
-/** Adds columns to each row: the percentage of the target that is reached, with a colour and an arrow for it. */
+/**
+ * Adds columns to each row: the percentage of the target that is reached, with a colour and an arrow for it, and the
+ * percentage of visits that brought an order.
+ */
 const achievement: DataFormat[] = [
   {
     formatCondition: 'data.TARGET > 0',

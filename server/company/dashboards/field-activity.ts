@@ -57,7 +57,10 @@ const customer: TileDefinition = {
 };
 
 const activityLink: DashboardLink = {
-  ...{ LinkType: 'A', LinkForm: 'LINK', LinkTitle: 'Account Activity', TargetObject: 'account-activity' },
+  LinkType: 'A',
+  LinkForm: 'LINK',
+  LinkTitle: 'Account Activity',
+  TargetObject: 'account-activity',
 };
 
 export const area: DashboardArea = {

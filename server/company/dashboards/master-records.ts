@@ -10,7 +10,10 @@ import { masterRecords, parties, terminals } from '../master-records.ts';
 
 /** A link that shows the row in a component over the page. */
 const card = (TargetObject: string): DashboardLink => ({
-  ...{ LinkType: 'A', LinkForm: 'LINK', LinkTitle: 'Details', TargetObject },
+  LinkType: 'A',
+  LinkForm: 'LINK',
+  LinkTitle: 'Details',
+  TargetObject,
 });
 
 const sourceOf = (kind: MasterRecordKind) => `MasterRecords-${kind}`;
@@ -22,7 +25,12 @@ const list = (
   [code, name]: [string, string],
   width?: 'full',
 ): TileDefinition => ({
-  ...{ id: component, kind: 'qv-table', title, data_source, width, links: [card(component)] },
+  id: component,
+  kind: 'qv-table',
+  title,
+  data_source,
+  width,
+  links: [card(component)],
   table: { columns: [text(name, 'Name', { link: 'Details' }), text(code, 'Code', { width: '7em' })] },
 });
 
@@ -41,7 +49,8 @@ export const area: DashboardArea = {
       name: 'master_records',
       title: 'Master Records',
       data_sources: [...masterRecordKinds.map(sourceOf), 'PartiesServlet', 'TerminalsServlet'].map((value) => ({
-        ...{ type: 'servlet', value },
+        type: 'servlet',
+        value,
       })),
       views: [
         {

@@ -26,6 +26,7 @@ const yAxis = (...columns: (typeof sales)[]): ColumnGroup => ({
   })),
 });
 
+/** Common parts of the tiles that show order lines. */
 const lines: Pick<TileDefinition, 'data_source' | 'width'> = { data_source: 'SalesLinesServlet', width: 'full' };
 
 const salesReport: TileDefinition = {

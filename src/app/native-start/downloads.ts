@@ -1,5 +1,6 @@
-import { DeviceFileUtil, deviceFolders, nativeShell } from '../../bridges/index.ts';
+import { deviceFolders, nativeShell } from '../../bridges/index.ts';
 import { askFile, getHostUrl } from '../../net/index.ts';
+import { onDownloadSuccess } from '../../plugins/downloads/index.ts';
 
 /** The file that a page around the app requests by a message. */
 export interface DownloadRequest {
@@ -17,7 +18,7 @@ const contentTypes: [ending: RegExp, type: string][] = [
 /** True for a name that stays in the folder for downloads. */
 const isPlain = (name: string): boolean => !/^\.*$|[/\\:\0]/.test(name);
 
-/** Fetches a file of the suite's host onto the device, and opens it. */
+/** Fetches a file of the suite's host onto the device, and gives it to the user. */
 export async function downloadFile({ FILE_URL, FILE_NAME, DOWNLOAD_DIR = '' }: DownloadRequest): Promise<void> {
   const folders = DOWNLOAD_DIR.split('/').filter(Boolean);
   if (![...folders, FILE_NAME].every(isPlain)) throw new Error(`${FILE_NAME} is no name for a file.`);
@@ -27,5 +28,5 @@ export async function downloadFile({ FILE_URL, FILE_NAME, DOWNLOAD_DIR = '' }: D
   const path = [deviceFolders.documents, ...folders, FILE_NAME].join('/');
   await nativeShell.files.write(path, await askFile({ servlet: href }));
   const [, type = ''] = contentTypes.find(([ending]) => ending.test(FILE_NAME)) ?? [];
-  await DeviceFileUtil.openFile(path, type);
+  await onDownloadSuccess(path, type);
 }

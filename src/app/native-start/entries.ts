@@ -152,9 +152,10 @@ export function onWindowMessage({ origin, data }: MessageEvent<unknown>): void {
     if (isRequest && [host, location.origin].includes(origin)) void download(data);
     return;
   }
+  // Any page may report that the keyboard opens or closes. That only hides or shows the footer.
+  if (data === 'onfocus' || data === 'onblur') return void nativeEntries.onTextBoxFocusOrBlur(data);
   if (origin !== host) return;
   debugLog(() => `Message [${data}]`);
-  if (data === 'onfocus' || data === 'onblur') return void nativeEntries.onTextBoxFocusOrBlur(data);
   const [parameters = '', id, objName, objType, title, ...more] = data.split('~~');
   if (title === undefined || more.length > 0) return debugLog('data array not found.');
   nativeEntries.setWizardParamMapGWT(parameters);

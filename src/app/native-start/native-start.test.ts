@@ -108,6 +108,16 @@ test('a compact editor that adds knows no record', async () => {
   expect(state.isHostedMode()).toBe(true);
 });
 
+test.each([
+  ['createEditors', 'Tablet'],
+  ['drawEditors', 'Mobile'],
+])('a calendar that %s opens on a tablet is one for a %s', async (name, deviceType) => {
+  state.setDeviceType('Tablet');
+  await page[name]!('', 'visits', 'Visits', 'C', '');
+  expect(opened).toHaveBeenCalledOnce();
+  expect(state.deviceType).toBe(deviceType);
+});
+
 test('where the last screen closes the shell takes over', async () => {
   const exec = vi.spyOn(nativeShell, 'exec').mockResolvedValue('');
   const leaves = () => exec.mock.calls.filter(([service]) => service === 'ExitApp').length;
@@ -284,6 +294,20 @@ test.each([
   ask(location.origin);
   await vi.waitFor(() => expect(open.mock.calls.length + vi.mocked(window.alert).mock.calls.length).toBe(1));
   expect(write.mock.calls.map(([path]) => path)).toEqual(expected ? [`base/cache/downloads/files/${expected}`] : []);
+});
+
+test('a phone puts a spreadsheet into its downloads, where other apps can change it', async () => {
+  suite.signIn('MAYA');
+  VeltoConstants.hostUrl = location.origin;
+  Object.assign(state, { callerInterface: 'MOBILE', deviceOS: 'Android' });
+  vi.spyOn(nativeShell.files, 'write').mockResolvedValue();
+  const move = vi.spyOn(DeviceFileUtil, 'moveFile').mockResolvedValue('');
+  const data = { FILE_URL: '/tarvex/images/menuImages/mob/a.png', FILE_NAME: 'a.xls' };
+  vi.stubGlobal('cordova', { exec: () => {} });
+  window.dispatchEvent(new MessageEvent('message', { origin: location.origin, data }));
+  await vi.waitFor(() => expect(move).toHaveBeenCalledOnce());
+  vi.unstubAllGlobals();
+  expect(move.mock.lastCall!.slice(1)).toEqual(['file:///storage/emulated/0/Download/', 'a.xls']);
 });
 
 test('clearing the storage for the shell leaves what waits to be sent', async () => {

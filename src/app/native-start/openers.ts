@@ -156,13 +156,12 @@ export async function drawCompactEditor(...args: [...Drawing, keyValues: string,
   if (screen instanceof Widget) screen.onDispose(() => state.setHostedMode(isHosted));
 }
 
-/** Opens an object of any type. */
-export async function createEditors(...drawing: Drawing): Promise<void> {
+/** Opens an object. `phoneTypes` are the types whose screens are shown as on a phone, on all devices. */
+async function openObject(drawing: Drawing, phoneTypes: string[]): Promise<void> {
   VeltoGlobal.getInstance().setHostedMode(false);
   const entry = await prepareEntry(drawing, '#4285f4');
   const [, objName, , objType, startData] = drawing;
-  // Screens of these types are made for phones.
-  if (['R', 'C', 'M', 'G'].includes(objType)) VeltoGlobal.getInstance().setDeviceType('Mobile');
+  if (phoneTypes.includes(objType)) VeltoGlobal.getInstance().setDeviceType('Mobile');
   const start = { presets: readStartData(startData) };
   // Visits can always be entered without a network, even if their object does not allow it.
   const isVisit = objType === 'W' && objName.includes('strg_meet_dcr_realtime');
@@ -172,9 +171,12 @@ export async function createEditors(...drawing: Drawing): Promise<void> {
   if (objType === 'G') addShellButton(screen);
 }
 
+/** Opens an object of any type. */
+export const createEditors = (...drawing: Drawing): Promise<void> => openObject(drawing, ['G']);
+
 /** Opens an object of a type that the shell can show as a single screen, and refuses all others. */
 export async function drawEditors(...drawing: Drawing): Promise<void> {
-  if (['T', 'W', 'P', 'R', 'C', 'M'].includes(drawing[3])) await createEditors(...drawing);
+  if (['T', 'W', 'P', 'R', 'C', 'M'].includes(drawing[3])) await openObject(drawing, ['R', 'C', 'M']);
   else plainAlert('This feature is not yet implemented in mobile edition.');
 }
 

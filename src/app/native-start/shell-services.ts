@@ -35,8 +35,8 @@ async function openExitView(...user: [isSignedIn: boolean, userId: string | null
 }
 
 /**
- * Opens the shell's exit view, as the back button does. It gets the signed-in user, or the last one if nobody has
- * signed in.
+ * Opens the shell's exit view for the signed-in user, or for the last one if nobody has signed in. The shell, too,
+ * calls the function by this name.
  */
 export function checkIfAuthenticated(): Promise<void> {
   const userId = VeltoConstants.userId || lastSignIn.userName.text || null;

@@ -119,11 +119,13 @@ function reserveTargetId(id: string): string {
  */
 export class ComponentElement extends Widget {
   private isOpen = false;
+  private hasFailed = false;
 
   constructor(private readonly loader: ComponentLoader) {
     const id = (loader.targetId = reserveTargetId(loader.targetId));
     super(h('div', { id, name: 'qvContentPlugin', class: 'qvContentPlugin' }));
     this.listen(window, 'beforeunload', (event) => this.isUnsaved && event.preventDefault());
+    this.listen(window, 'online', () => this.hasFailed && this.element.isConnected && void this.open());
     this.onDispose(() => {
       usedTargetIds.delete(id);
       if (loader.isKept && loader.component) loader.detach();
@@ -149,15 +151,20 @@ export class ComponentElement extends Widget {
     return this.loader.isKept || mayCloseComponent(this.loader.component);
   }
 
-  /** Opens the component. A failure shows in its place, with a button that tries again. */
+  /**
+   * Opens the component. A failure shows in its place, with a button that tries again. It also tries again when the
+   * network returns.
+   */
   async open(): Promise<void> {
     if (this.isOpen) return;
     this.isOpen = true;
+    this.hasFailed = false;
     this.element.replaceChildren();
     try {
       await whileBusy(() => this.loader.load());
     } catch (error) {
       this.isOpen = false;
+      this.hasFailed = true;
       const retryButton = h('button', { type: 'button', onclick: () => void this.open() }, 'Try again');
       // An inline style is needed, because the bundle's style sheet may not have loaded.
       const attributes = { style: 'padding: var(--space-3)' };

@@ -85,6 +85,7 @@ export async function loadComponentDashboard(
   config.put('target-id', data.targetId);
   config.put('cacheComp', Boolean(data.cacheComp));
   config.put('metadataname', name);
+  // A dashboard that was detached shows again when it is next opened.
   config.cacheComp = true;
   return host.loadDashboard('dashboard', config, host.pluginMI, emitter ?? new host.pluginEvtEmitter());
 }

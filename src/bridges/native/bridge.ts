@@ -22,11 +22,15 @@ export const callBridge: BridgeCall = (success, error, service, action, args = [
 
 let deviceReady: Promise<unknown> | undefined;
 
-/** Calls a native service. If it fails, the promise is rejected with a `NativeFailure`. */
-export async function exec<T = unknown>(service: string, action: string, args: unknown[] = []): Promise<T> {
-  // The shell's services refuse calls before this event. A listener that is added later is called too.
+/** Waits for the shell's services, which refuse calls before this event. The first call must come before the event. */
+export async function awaitServices(): Promise<void> {
   if (hasNativeShell())
     await (deviceReady ??= new Promise((resolve) => document.addEventListener('deviceready', resolve)));
+}
+
+/** Calls a native service. If it fails, the promise is rejected with a `NativeFailure`. */
+export async function exec<T = unknown>(service: string, action: string, args: unknown[] = []): Promise<T> {
+  await awaitServices();
   return new Promise((resolve, reject) =>
     callBridge(
       (value) => resolve(value as T),
@@ -36,6 +40,21 @@ export async function exec<T = unknown>(service: string, action: string, args: u
       args,
     ),
   );
+}
+
+const patience = 5000;
+
+/**
+ * Calls a service that knows its answer without the user. Without an answer, the call fails after some seconds: on an
+ * iPhone, a service that the shell lacks never answers.
+ */
+export async function execInTime<T = unknown>(service: string, action: string, args?: unknown[]): Promise<T> {
+  await awaitServices();
+  let timer = 0;
+  const silence = new Promise<never>((_, reject) => {
+    timer = window.setTimeout(() => reject(new NativeFailure(service, action, 'no answer')), patience);
+  });
+  return Promise.race([exec<T>(service, action, args), silence]).finally(() => clearTimeout(timer));
 }
 
 export class NativeFailure extends Error {

@@ -58,6 +58,11 @@ test('a file opens in the viewer for its kind; without one, another app opens it
     `PdfViewer /a/b.odt ${odt} 8`,
     `FileOpener2 file:///a/b.odt ${odt}`,
   ]);
+  vi.spyOn(files, 'folder').mockResolvedValueOnce('file:///app/').mockResolvedValueOnce('file:///app/');
+  await DeviceFileUtil.openFile('models/oak 5%.usdz', 'AR_OBJECT');
+  expect(calls.at(-1)).toBe('OpenARObject file:///app/models/oak%205%25.usdz');
+  await DeviceFileUtil.openInNativeViewer('a%40b/plan 5%.pdf', 'PDF', 9, 'plan 5%.pdf');
+  expect(calls.at(-1)).toBe('PdfViewer /app/a%40b/plan 5%.pdf application/pdf 9');
   expect(playfile.mock.lastCall![0]).toEqual(['/a/b.zip', '9']);
   vi.unstubAllGlobals();
 });

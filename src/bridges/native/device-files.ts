@@ -29,7 +29,17 @@ const pathOf = (folder: string, fileName: string) =>
   [...folder.replaceAll('\\', '/').split('/').filter(Boolean), fileName].join('/');
 
 const isAddress = (path: string) => /^\w+:/.test(path);
-const addressOf = async (path: string) => (isAddress(path) ? path : (await nativeShell.files.folder()) + path);
+const encodePath = (path: string) => path.split('/').map(encodeURIComponent).join('/');
+
+/** Returns the address of a file, in which names are encoded. A browser has only paths. */
+async function addressOf(path: string): Promise<string> {
+  const folder = isAddress(path) ? '' : await nativeShell.files.folder();
+  return folder ? folder + encodePath(path) : path;
+}
+
+/** Returns the path on the device for an address: viewers take no other. */
+const devicePathOf = (address: string) =>
+  address.startsWith('file:') ? decodeURIComponent(address.replace(/^file:\/+/, '/')) : address;
 
 /** Splits the answer of a picker, a text with commas between the paths. */
 const splitPaths = (answer: unknown): string[] =>
@@ -85,7 +95,7 @@ export const DeviceFileUtil = {
     await exec('StoragePermission', 'openStoragePermission').catch((error) => {
       throw new Error(' Storage permission is not granted ', { cause: error });
     });
-    const to = toFolder + fileName;
+    const to = toFolder + (isAddress(toFolder) ? encodeURIComponent(fileName) : fileName);
     await nativeShell.files.move(from, to);
     return to;
   },
@@ -113,6 +123,7 @@ export const DeviceFileUtil = {
       return saveInBrowser(file, fileName);
     }
     const address = await addressOf(path);
+    if (contentType === 'AR_OBJECT') return void (await exec('OpenARObject', 'open', [address]));
     const player = pluginFace('videoPlayer');
     if (contentType === 'VIDEO' && player?.playfile) return player.playfile([address, `${fileName}_${Date.now()}`]);
     await exec('FileOpener2', 'open', [address, DeviceFileUtil.getMimeType(contentType) ?? '']).catch((error) => {
@@ -125,7 +136,7 @@ export const DeviceFileUtil = {
    * viewer, another app opens the file.
    */
   async openInNativeViewer(path: string, contentType: string, openedAt: number, fileName: string): Promise<void> {
-    const address = (await addressOf(path)).replace(/^file:\/+/, '/');
+    const address = devicePathOf(await addressOf(path));
     const player = pluginFace('videoPlayer');
     const mimeType = DeviceFileUtil.getMimeType(contentType);
     const isPlayed = ['VIDEO', 'ZIP'].includes(contentType) && player?.playfile;

@@ -69,6 +69,27 @@ test('a picture from the gallery is reported under its own address', () => {
   return vi.waitFor(() => expect(success).toHaveBeenCalledWith('file:///a.jpg'));
 });
 
+test('a device that has not found its place yet has no position', async () => {
+  exec.mockImplementation((done: (value: string) => void) =>
+    done('<GEO><LATITUDE>0.0</LATITUDE><LONGITUDE>0.0</LONGITUDE><ACCURACY></ACCURACY></GEO>'),
+  );
+  const position = nativeShell.position();
+  document.dispatchEvent(new Event('deviceready'));
+  await expect(position).rejects.toMatchObject({ reason: 2 });
+});
+
+test('a service that the shell lacks, and that never answers, holds nothing up', async () => {
+  vi.useFakeTimers();
+  const version = nativeShell.appVersion().then(
+    () => 'answered',
+    () => 'failed',
+  );
+  document.dispatchEvent(new Event('deviceready'));
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.useRealTimers();
+  expect(await version).toBe('failed');
+});
+
 test('an ordinary browser has files, secrets and a network', async () => {
   delete page.cordova;
   await nativeShell.files.write('scopeData/u1/a.json', '{}');

@@ -35,7 +35,8 @@ const callForFile =
       ? call(success, error, service, action, [fileUrl, params])
       : call(params, null, service, action, [fileUrl, null]);
 
-const createCamera = (service: string, action: string): Record<string, ServiceFunction> => ({
+/** Returns a face with a function `open`, which takes both callbacks in one object, and the function of the action. */
+const createOpenableFace = (service: string, action: string): Record<string, ServiceFunction> => ({
   open(callbacks) {
     const { success, error } = (callbacks ?? {}) as { success?: unknown; error?: unknown };
     call(success, error, service, 'open');
@@ -167,7 +168,7 @@ const faces: Record<string, Record<string, ServiceFunction>> = {
     removeSilentData: (success, error, option) =>
       callForAnyAnswer(success, error, 'SilentNotificationSync', 'removeSilentData', option),
   },
-  AIObjectCamera: createCamera('AIObjectCamera', 'captureImage'),
+  AIObjectCamera: createOpenableFace('AIObjectCamera', 'captureImage'),
   imageViewer: {
     showImage: (url, success, error) => call(success, error, 'ImageViewer', 'showImage', url),
   },
@@ -179,8 +180,8 @@ const faces: Record<string, Record<string, ServiceFunction>> = {
     isExistfavorite: (shortcutName, success, error) =>
       call(success, error, 'SyncShortcuts', 'isExistfavorite', [shortcutName]),
   },
-  TesselSenseCamera: createCamera('TesselSenseCamera', 'openTesselSenseCamera'),
-  StoragePermission: createCamera('StoragePermission', 'openStoragePermission'),
+  TesselSenseCamera: createOpenableFace('TesselSenseCamera', 'openTesselSenseCamera'),
+  StoragePermission: createOpenableFace('StoragePermission', 'openStoragePermission'),
   MapDirection: {
     open: (latlng, success, error) => call(success, error, 'MapDirection', 'open', latlng),
   },

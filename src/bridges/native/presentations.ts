@@ -49,7 +49,8 @@ async function unpack(address: string): Promise<string> {
 const players: Record<ReturnType<typeof kindOf>, (address: string, brand: Brand) => Promise<unknown>> = {
   film(address, brand) {
     const playerData = flowOf(brand, address.slice(address.indexOf(documentsPath)));
-    return startService('PresentationPlayer', 'play', [JSON.stringify(playerData)]);
+    // The player takes its data as a list in the list of arguments.
+    return startService('PresentationPlayer', 'play', [[JSON.stringify(playerData)]]);
   },
   pdf: (address) => startService('PdfViewer', 'showPdf', [withoutScheme(address), 'application/pdf']),
   async pages(address, brand) {

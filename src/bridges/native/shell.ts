@@ -1,5 +1,5 @@
 import { checkNull, equalsIgnoreCase, getValueByTagName, messageOf, parseXml, VeltoGlobal } from '../../base/index.ts';
-import { exec, NativeFailure } from './bridge.ts';
+import { exec, execInTime, NativeFailure } from './bridge.ts';
 import { connectionType } from './stand-in/device.ts';
 
 export interface Position {
@@ -30,8 +30,9 @@ export interface DeviceFileInfo {
 }
 
 /**
- * Files in the app's own folder on the device. Paths are relative to that folder. Cameras and pickers return addresses,
- * which name files anywhere on the device. A folder exists as long as it holds files.
+ * Files in the app's own folder on the device. Paths are relative to that folder, with names as they are: "%" is a
+ * letter like others. Cameras and pickers return addresses ("file:///…"), which name files anywhere on the device and
+ * are encoded. A folder exists as long as it holds files.
  */
 export interface DeviceFiles {
   /** Returns the address of the app's folder, with a slash at its end. */
@@ -74,30 +75,32 @@ export interface NativeShell {
   files: DeviceFiles;
 }
 
-/** Returns the answer of a service as a text, also if the service reports a failure. */
-const askForText = async (service: string, action: string, argument: unknown): Promise<string> =>
-  checkNull(await exec(service, action, [argument]).catch(messageOf));
-
 export const isPoor = (bandwidth: string): boolean => bandwidth.includes('POOR');
 
 export const nativeShell: NativeShell = {
   exec,
-  deviceInfo: () => exec<DeviceInfo>('Device', 'getDeviceInfo'),
-  appName: async () => checkNull(await exec('AppVersion', 'getAppName')),
-  appVersion: async () => checkNull(await exec('AppVersion', 'getVersionNumber')),
+  deviceInfo: () => execInTime<DeviceInfo>('Device', 'getDeviceInfo'),
+  appName: async () => checkNull(await execInTime('AppVersion', 'getAppName')),
+  appVersion: async () => checkNull(await execInTime('AppVersion', 'getVersionNumber')),
   connectionType,
   checkBandwidth: async () =>
-    VeltoGlobal.getInstance().isHostedMode() ? 'Good' : checkNull(await exec('AppNetworkBandwidth', 'checkBandwidth')),
-  isLocationOn: async () => equalsIgnoreCase(await exec('GpsTracking', 'getGPSStatus', []), 'true'),
+    VeltoGlobal.getInstance().isHostedMode()
+      ? 'Good'
+      : checkNull(await execInTime('AppNetworkBandwidth', 'checkBandwidth')),
+  isLocationOn: async () => equalsIgnoreCase(await execInTime('GpsTracking', 'getGPSStatus', []), 'true'),
 
   async position() {
     const answer = checkNull(await exec('GpsTracking', 'getCurrentLatLong', []));
     if (!answer.includes('<LATITUDE>'))
       throw new NativeFailure('GpsTracking', 'getCurrentLatLong', Number(answer) || 0);
     const xml = parseXml(answer);
+    const latitude = Number(getValueByTagName(xml, 'LATITUDE'));
+    const longitude = Number(getValueByTagName(xml, 'LONGITUDE'));
+    // A device that has not found its place yet answers with zeros.
+    if (!latitude && !longitude) throw new NativeFailure('GpsTracking', 'getCurrentLatLong', 2);
     return {
-      latitude: Number(getValueByTagName(xml, 'LATITUDE')),
-      longitude: Number(getValueByTagName(xml, 'LONGITUDE')),
+      latitude,
+      longitude,
       altitude: getValueByTagName(xml, 'ALTITUDE').trim(),
       place: getValueByTagName(xml, 'CURRENT_ADDRESS').trim(),
       accuracy: getValueByTagName(xml, 'ACCURACY').trim(),
@@ -108,12 +111,12 @@ export const nativeShell: NativeShell = {
   async writeSecret(name, value) {
     await exec('SecureStore', 'write', [name, value]);
   },
-  hasFingerprint: async () => (await askForText('TouchID', 'availability', {})) === 'true',
-  askFingerprint: (title) => askForText('TouchID', 'authenticate', title),
+  hasFingerprint: async () => checkNull(await execInTime('TouchID', 'availability', [{}]).catch(messageOf)) === 'true',
+  askFingerprint: async (title) => checkNull(await exec('TouchID', 'authenticate', [title]).catch(messageOf)),
   sessionEnded: () => exec('NativeSession', 'sessionEnded'),
 
   files: {
-    folder: () => exec<string>('DeviceFiles', 'folder'),
+    folder: () => execInTime<string>('DeviceFiles', 'folder'),
     async read(path) {
       const content = await exec<ArrayBuffer | null>('DeviceFiles', 'read', [path]);
       return content && new Blob([content]);

@@ -7,6 +7,7 @@ import {
   provideZonelessChangeDetection,
 } from '@angular/core';
 import { AppOverlays } from './overlays.ts';
+import { moveFocusWithClick } from './press-focus.ts';
 
 let injector: EnvironmentInjector | undefined;
 
@@ -21,4 +22,5 @@ export const applicationProviders = [
   provideZonelessChangeDetection(),
   { provide: OverlayContainer, useClass: AppOverlays },
   provideEnvironmentInitializer(() => void (injector = inject(EnvironmentInjector))),
+  provideEnvironmentInitializer(moveFocusWithClick),
 ];

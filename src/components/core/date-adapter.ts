@@ -4,10 +4,19 @@ import { DateAdapter, MAT_DATE_FORMATS, NativeDateAdapter } from '@angular/mater
 /** Reads and shows dates day first, with "/" between the parts. */
 @Injectable()
 export class AppDateAdapter extends NativeDateAdapter {
-  /** Two digits are a year of this century. A day that no month has is no date. */
+  /**
+   * Reads a year of two digits as one of this century. A day that does not exist, 31/02 for instance, is invalid. The
+   * platform's reader gets only texts with the name of a month. It reads 05-03-2021 as a day in May, and 2021-03-05 in
+   * UTC, which is the day before in the Americas.
+   */
   override parse(value: unknown): Date | null {
-    if (typeof value !== 'string' || !value.includes('/')) return super.parse(value);
-    const [day = NaN, month = NaN, year = NaN] = value.split('/').map((part) => (part.trim() ? Number(part) : NaN));
+    if (typeof value !== 'string' || !value) return super.parse(value);
+    if (/\p{L}/u.test(value) && !value.includes('/')) {
+      // To "5 March" the platform's reader would add the year 2001.
+      return /\d\D+\d/.test(value) ? super.parse(value) : this.invalid();
+    }
+    const parts = value.split(/[-./]/).map((part) => (part.trim() ? Number(part) : NaN));
+    const [day = NaN, month = NaN, year = NaN] = /^\s*\d{4}/.test(value) ? parts.reverse() : parts;
     const fullYear = year < 100 ? 2000 + year : year;
     const date = new Date(fullYear, month - 1, day);
     const isThatDay = date.getFullYear() === fullYear && date.getMonth() === month - 1 && date.getDate() === day;

@@ -34,7 +34,8 @@ const isRecord = (value: unknown): value is Record<string, unknown> =>
 
 /**
  * Shows markup of the server over a record or a list of rows. `{{NAME}}`, `*ngIf`, `*ngFor`, bound attributes and
- * clicks mean what they mean in a component's template, but are read and never run. A changed context is a new object.
+ * clicks mean what they mean in a component's template, but are read and never run. To draw a changed record, set a new
+ * object as the context.
  */
 @Component({
   selector: 'dynamic-template',

@@ -19,9 +19,9 @@ const currentSession = perSession(() => ({}));
 export class KeptWork<Work> {
   private readonly session = currentSession();
   private timer: ReturnType<typeof setTimeout> | undefined;
-  /** Until then, the work on the device is that of an earlier page, and must stay there. */
+  /** Whether this page has read or written the work. If not, the work on the device is an earlier page's, and stays. */
   private wasReadOrWritten = false;
-  /** A late answer may still change the work of a component that has ended. That is not kept any more. */
+  /** Whether the component has ended. Changes after that, by a late answer for instance, are not stored. */
   private hasEnded = false;
 
   constructor(private readonly name: string) {}
@@ -39,15 +39,15 @@ export class KeptWork<Work> {
   }
 
   /**
-   * Null without kept work, and when it cannot be read. In that case it stays on the device, as does work that another
-   * page of the app has open: saved from both, one would take the place of the other.
+   * Returns the work on the device. Null if there is none, if it cannot be read, or if another page of the app has it
+   * open, because each page would overwrite what the other one has saved. Unread work stays on the device.
    */
   async find(): Promise<Work | null> {
     try {
-      if (await isHeldElsewhere(this.name)) return null;
       const work = await page.findWork<Work>(this.name);
+      if (work === null || (await isHeldElsewhere(this.name))) return null;
       this.wasReadOrWritten = true;
-      if (work !== null && !this.hasEnded) holdWork(this.name);
+      if (!this.hasEnded) holdWork(this.name);
       return work;
     } catch (error) {
       writeLog(`Entered work on the device cannot be read: ${messageOf(error)}`);

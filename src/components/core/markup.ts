@@ -1,7 +1,7 @@
 import { Directive, effect, ElementRef, inject, input } from '@angular/core';
 import { loadPurifier, wordsOf } from '../../base/index.ts';
 
-/** Shows the suite's own markup, cleaned as everywhere in the app: `<div [qvMarkup]="row.NOTE_HTML"></div>` */
+/** Shows sanitised markup of the suite: `<div [qvMarkup]="row.NOTE_HTML"></div>` */
 @Directive({ selector: '[qvMarkup]', host: { class: 'served-markup' } })
 export class MarkupDirective {
   readonly qvMarkup = input.required<string>();

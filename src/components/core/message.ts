@@ -3,7 +3,7 @@ import { outputFromObservable } from '@angular/core/rxjs-interop';
 import { Subject } from 'rxjs';
 
 /**
- * Shows that a content has failed, is loading or is empty: the first of these that is true, or nothing. A failure has a
+ * Shows that something has failed, is loading or is empty: the first of these that is true, or nothing. A failure has a
  * button to try again if the parent listens to `retry`.
  */
 @Component({
@@ -28,7 +28,7 @@ import { Subject } from 'rxjs';
 export class MessageComponent {
   readonly loading = input(false);
   readonly failure = input('');
-  /** Text for an empty content. It is set only while the content is empty. */
+  /** Says that there is nothing to show, for instance "No visits today". Set only while that is so. */
   readonly empty = input('');
   protected readonly retries = new Subject<void>();
   readonly retry = outputFromObservable(this.retries);

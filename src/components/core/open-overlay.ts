@@ -217,8 +217,8 @@ class OverlayFrameComponent {
 }
 
 /**
- * Opens a component, or a template of one, over the page. One step back closes one overlay. It rests while a screen
- * that was opened from it covers the page, and ends with the component that it was opened from.
+ * Opens a component, or a template of one, over the page. One step back closes one overlay. The overlay is hidden while
+ * a screen that was opened from it covers the page, and closes with the component that it was opened from.
  */
 export const openOverlay = <Result = unknown>(content: Content, settings: OverlaySettings): OpenOverlay<Result> =>
   new OpenOverlay<Result>(content, settings);

@@ -4,7 +4,7 @@ import type { PageFunctions } from '../../contract/index.ts';
 /** Functions that the page offers. In the app they are all there: they load with the bundle. */
 export const page = window as unknown as PageFunctions;
 
-/** Pictures of the server lie below its own address. */
+/** Returns the address of a picture. The server names its own pictures by a path, which gets the server's address. */
 export const pictureAddress = (path: string): string => (path.startsWith('/') ? page.getQVHostURL() + path : path);
 
 export const userName = (): string => localStorage.getItem('userName') ?? '';

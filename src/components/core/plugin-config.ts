@@ -3,6 +3,7 @@ import type { PluginConfig, PluginEmitter } from '../../contract/index.ts';
 
 /** The settings that a component is opened with. */
 export class ConfigMap extends Map<string, unknown> implements PluginConfig {
+  /** Whether the component stays alive outside the page, and shows again when it is next opened. */
   cacheComp?: boolean;
   put(key: string, value: unknown): void {
     this.set(key, value);

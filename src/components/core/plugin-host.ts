@@ -10,6 +10,7 @@ import {
   type Type,
   type WritableSignal,
 } from '@angular/core';
+import { afterPaint } from '../../base/index.ts';
 import type { ComponentData, ComponentInstance, PluginConfig, PluginEmitter } from '../../contract/index.ts';
 import { closeOverlaysOf } from './open-overlay.ts';
 
@@ -46,6 +47,8 @@ export class PluginHost {
   private readonly openComponents: OpenComponent[] = [];
   /** Openings whose code is on its way. */
   private readonly loadingComponents: { name: string; targetId: string }[] = [];
+  /** Components that have left the page, and are destroyed after the next paint or before another one opens. */
+  private readonly closedComponents = new Set<ComponentRef<PluginComponent>>();
 
   constructor(
     private readonly application: ApplicationRef,
@@ -68,10 +71,11 @@ export class PluginHost {
     const opening = { name, targetId };
     this.loadingComponents.push(opening);
     const type = await load().catch((error: unknown) => {
-      this.cancel(opening);
+      this.removeLoading(opening);
       throw error;
     });
-    if (!this.cancel(opening)) return null;
+    // The component was closed meanwhile.
+    if (!this.removeLoading(opening)) return null;
     const target = document.getElementById(targetId);
     if (!target) throw new Error(`"${name}" has no place in the page.`);
     const previous = this.find(name, targetId);
@@ -82,7 +86,9 @@ export class PluginHost {
       target.replaceChildren(previous.element);
       return previous.component.instance;
     }
-    if (previous && (isDetached || target.contains(previous.element))) this.end(previous);
+    if (previous && (isDetached || target.contains(previous.element))) this.close(previous);
+    // An earlier form drops its kept work when it ends. It must not drop that of the new one.
+    this.destroyClosed();
     const opened = { name, targetId, ...this.create(type, config, emitter) };
     target.replaceChildren(opened.element);
     this.openComponents.push(opened);
@@ -96,18 +102,23 @@ export class PluginHost {
     this.find(name, targetId)?.element.remove();
   }
 
-  /** Ends a component. Without a target it is the one of that name that was opened last. */
+  /**
+   * Ends a component. Without a target it is the one of that name that was opened last. Its parts end after the next
+   * paint: a board has many, and the screen behind it would wait for them.
+   */
   destroy(name: string, targetId?: string): void {
     const isSame = (one: { name: string; targetId: string }) => one.name === name && one.targetId === targetId;
     const opening = this.loadingComponents.findLast(targetId === undefined ? (one) => one.name === name : isSame);
-    if (opening) this.cancel(opening);
-    else this.end(this.find(name, targetId));
+    if (opening) return void this.removeLoading(opening);
+    this.close(this.find(name, targetId));
+    afterPaint(() => this.destroyClosed());
   }
 
   /** Ends all components, those that stayed alive too: another user may come. */
   clear(): void {
     this.loadingComponents.length = 0;
-    for (const one of [...this.openComponents]) this.end(one);
+    for (const one of [...this.openComponents]) this.close(one);
+    this.destroyClosed();
   }
 
   private find(name: string, targetId?: string): OpenComponent | undefined {
@@ -116,23 +127,30 @@ export class PluginHost {
     );
   }
 
-  /** Cancels an opening. False when it was cancelled before. */
-  private cancel(opening: { name: string; targetId: string }): boolean {
+  /** Removes an opening whose code has loaded, has failed, or is no longer wanted. False when it was removed before. */
+  private removeLoading(opening: { name: string; targetId: string }): boolean {
     const index = this.loadingComponents.indexOf(opening);
     if (index >= 0) this.loadingComponents.splice(index, 1);
     return index >= 0;
   }
 
-  private end(opened: OpenComponent | undefined): void {
+  private close(opened: OpenComponent | undefined): void {
     if (!opened) return;
     this.openComponents.splice(this.openComponents.indexOf(opened), 1);
     closeOverlaysOf(opened.element);
-    opened.component.destroy();
     opened.element.remove();
+    this.closedComponents.add(opened.component);
+  }
+
+  private destroyClosed(): void {
+    for (const component of this.closedComponents) {
+      this.closedComponents.delete(component);
+      component.destroy();
+    }
   }
 
   private create(type: Type<PluginComponent>, initialConfig: PluginConfig, initialEmitter: PluginEmitter) {
-    const element = Object.assign(document.createElement('div'), { className: 'qv-root' });
+    const element = document.createElement('div');
     const config = signal(initialConfig);
     const emitter = { current: initialEmitter };
     const component = createComponent(type, {
@@ -143,6 +161,8 @@ export class PluginHost {
         outputBinding('selected', (event) => emitter.current.emit(event)),
       ],
     });
+    // Added now, because a component with a class of its own replaces those of the element.
+    element.classList.add('qv-root');
     return { component, element, config, emitter };
   }
 }

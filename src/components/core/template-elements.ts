@@ -17,6 +17,7 @@ function setStyle({ style }: HTMLElement, [name = '', unit = '']: string[], valu
   }
   const key = styleNames.get(name.replaceAll('-', '').toLowerCase()) ?? '';
   const property = key.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
+  // A template must not lie over other parts of the app.
   if (property !== 'position') style.setProperty(property, value && value + unit);
 }
 
@@ -28,7 +29,7 @@ export function setAttribute(element: HTMLElement, name: string, value: unknown,
   const attribute = kind === 'attr' ? path.join('.') : kind;
   if (value === null || value === undefined || value === false) return element.removeAttribute(attribute);
   const text = value === true ? '' : textOf(value);
-  // Ids and names are what the app looks for.
+  // The app finds its own elements by id and name, so a template must not set them.
   if (attribute === 'id' || attribute === 'name' || !isValid(element.localName, attribute, text))
     return writeLog(`The template's attribute "${attribute}" is left out: "${text}"`);
   element.setAttribute(attribute, attribute === 'src' ? pictureAddress(text) : text);

@@ -1,5 +1,5 @@
 import {
-  compileExpression,
+  compileCondition,
   compileValue,
   loadAttributeCheck,
   loadPurifier,
@@ -80,7 +80,7 @@ function extractElement(element: Element): TemplateElement {
     else if (bound) source.bindings.push([bound, compileSafely(value, compileValue)]);
     else if (event) source.events.push([event, compileSafely(value, compileValue)]);
     else if (text) source.bindings.push([name, text]);
-    // Pictures of the server have its address put before them.
+    // `setAttribute` puts the server's address before the path of a picture.
     else if (name === 'src') source.bindings.push([name, () => value]);
     else {
       source.attributes.push([name, value]);
@@ -95,7 +95,7 @@ function extractElement(element: Element): TemplateElement {
 const createHandlers = (events: TemplateElement['events'], scope: Scope) =>
   events.map(([name, call]) => [name, ($event: unknown) => void call({ ...scope, $event })] as const);
 
-/** Names the `TemplateElement` of an element, by its index, while the markup is sanitised. */
+/** Attribute with the index of an element's `TemplateElement`. It leads back to it after the markup was sanitised. */
 const indexAttribute = 'data-template-element';
 
 class TemplateCompiler {
@@ -149,7 +149,7 @@ class TemplateCompiler {
     if (!source) return this.compileHtml(node);
     let draw = this.compileElement(node, source);
     if (source.condition !== undefined) {
-      const [isTrue, inner] = [compileSafely(source.condition, compileExpression), draw];
+      const [isTrue, inner] = [compileSafely(source.condition, compileCondition), draw];
       draw = (scope, create) => (isTrue(scope) ? inner(scope, create) : []);
     }
     return source.loop === undefined ? draw : this.compileLoop(source.loop, draw);
@@ -166,7 +166,7 @@ class TemplateCompiler {
     };
   }
 
-  /** Compiles an element that the page gets itself. One without a `source` has plain attributes alone. */
+  /** Compiles an element of HTML, as opposed to a component. Without a `source` it has only plain attributes. */
   private compileHtml(element: Element, source?: TemplateElement): DrawTemplate {
     const { name, bindings = [], events = [] } = source ?? {};
     const drawChildren = this.compileAll(element);

@@ -1,8 +1,9 @@
 import '@angular/compiler';
+import { subMonths } from 'date-fns';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { startSuite, type TestSuite } from '../../../server/for-tests.ts';
-import { exportToWindow } from '../../base/index.ts';
+import { exportToWindow, formatDate } from '../../base/index.ts';
 import { pageGlue } from '../../bridges/bundle/index.ts';
 import { loadComponentDashboard, startBundle } from '../../bridges/bundle/loader.ts';
 import type { ComponentDashboard, LinkRequest } from '../../contract/index.ts';
@@ -106,8 +107,16 @@ test('what was seen is there without a network, and a full device shows it with 
   await open();
   await expect.poll(() => textOf('Orders')).toContain('SO-');
   suite.network = false;
-  await open();
+  const dashboard = await open();
   await expect.poll(() => textOf('Orders')).toMatch(/what you last saw.*SO-/s);
+  expect(textOf('Orders')).toContain('West');
+  filterBy(dashboard, 'region', 'South');
+  await expect.poll(() => textOf('Orders')).not.toContain('West');
+  await expect.poll(() => textOf('Orders')).toMatch(/what you last saw.*SO-.*South/s);
+  // The server may know orders that the device does not have.
+  filterBy(dashboard, 'region', 'Abroad');
+  await expect.poll(() => textOf('Orders')).toContain('Try again');
+  expect(textOf('Orders')).not.toContain('No Data');
 
   suite.network = true;
   localStorage.removeItem('componentCopies');
@@ -236,14 +245,15 @@ test('a tile that was opened from a row follows the filters, until they exclude 
   await expect.poll(shown).toMatch(/^ ?Deeper.*SO-\d+ East/);
   expect(shown()).not.toContain('North');
   const before = shown();
-  filterBy(dashboard, 'month', '11/2026');
+  // The dashboard opens with the last month.
+  filterBy(dashboard, 'month', formatDate(subMonths(new Date(), 2), 'MM/yyyy'));
   await expect.poll(() => shown() !== before && shown()).toMatch(/Deeper.*SO-/);
   filterBy(dashboard, 'region', 'North');
   await expect.poll(shown).toMatch(/^ ?Top.*North/);
 
   // Back leads through the tiles, the latest first.
   drillDown('North');
-  await expect.poll(shown).toContain('Deeper');
+  await expect.poll(shown).toMatch(/Deeper.*SO-/);
   lastHost().openCompositeDrillDown({
     isDrillDownFromComposite: true,
     filtercolumn: 'REGION',
@@ -273,6 +283,16 @@ test('two quick taps open one tile, and Back leads to where the page was', async
   dashboard.goBack();
   await expect.poll(() => page.scrollTop).toBe(1500);
   expect(document.querySelector('.qv-tile-opened')).toBeNull();
+});
+
+test('a dashboard closes completely while a tile lies over another one', async () => {
+  const dashboard = await openWithDrillDowns();
+  lastHost().openDrillDown({ column: 'REGION', value: 'East', linkMetadata: 'orders' });
+  await expect.poll(() => document.querySelectorAll('.qv-tile-opened').length).toBe(1);
+  (await startBundle()).componentDashboardHost.destroyDashboard('dashboard', 'sales_pulse');
+  expect(document.querySelector('dashboard-component')).toBeNull();
+  // Its parts end after the next paint.
+  await expect.poll(() => dashboard.backActions.size).toBe(0);
 });
 
 test('progress of jobs is asked for once at a time, and the tile does not fade meanwhile', async ({

@@ -6,8 +6,8 @@ import { mdiCheck, mdiPlus } from '@mdi/js';
 import { IconComponent } from '../core/icon.ts';
 
 /**
- * Layout of a control: "UX1" is made of the page's own elements, "UX3" of the framework's widgets, and "UX2" lies
- * between them where a control has it. A control draws nothing under a name that it doesn't know.
+ * Design of a control: "UX1" uses plain HTML elements, "UX3" the framework's widgets. Some controls also have "UX2",
+ * for instance a text field with its label above it. A control draws nothing for a design that it does not have.
  */
 export type UxDesign = 'UX1' | 'UX2' | 'UX3';
 

@@ -58,6 +58,10 @@ test.each([
   ['31/02/2021', 'none'],
   ['12/2020', 'none'],
   ['2021-03-05', '05/03/2021'],
+  ['05-03-2021', '05/03/2021'],
+  ['05-03-2021 10:00', 'none'],
+  ['5 March 2021', '05/03/2021'],
+  ['5 March', 'none'],
 ])('the date %s is read as %s', async (text, expected) => {
   const injector = createEnvironmentInjector([AppDateAdapter], (await application()).injector);
   const dates = injector.get(AppDateAdapter);

@@ -84,7 +84,7 @@ const isBeside = (one: Position, other: Position): boolean =>
   );
 
 /**
- * A map with markers, which the user may carry elsewhere:
+ * A map with markers, which the user can move:
  * `<qv-map [geoPosition]="place"><qv-marker draggable label="Home" [lat]="19.08" [lng]="72.9" /></qv-map>`
  * A position with the latitude 0 stands for that of the device.
  */
@@ -205,7 +205,7 @@ export class QVMapComponent extends FormControlBase<string> {
     this.isSmallScreen.set(isBrowserPage() || innerWidth <= 800);
   }
 
-  /** Moves markers at exactly the same place aside, so that each can be taken hold of. */
+  /** Moves markers at exactly the same place aside, so that each can be pressed and dragged. */
   private separateMarkers(): void {
     const markers = this.markers();
     for (const marker of this.children())

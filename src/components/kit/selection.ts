@@ -18,7 +18,9 @@ import { MatSelectModule } from '@angular/material/select';
 import { asFormControl, FormControlBase } from './form-control.ts';
 import { QVOptionComponent } from './texts.ts';
 
-/** A native box or button with its label before or after it. Any other value for the place shows neither. */
+/**
+ * A native box or button with its label. The `position` of the label is "before" or "after"; any other draws nothing.
+ */
 @Component({
   selector: 'qv-labelled',
   imports: [NgTemplateOutlet],

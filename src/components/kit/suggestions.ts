@@ -68,6 +68,11 @@ export const addressOfLookup = (object: string, field: string): string =>
     ['ACTION', 'AUTO_SEARCH_POPHELP'],
     ['OBJ_NAME', object],
     ['FIELD_NAME', field],
+    // The suite expects these of every look-up. They are empty outside a form.
+    ...['SQL_INPUT', 'EDITOR_ID', 'FORM_NO', 'PARAMXML', 'PKVLAUE', 'EDIT_FLAG'].map((name): [string, string] => [
+      name,
+      '',
+    ]),
   ])}`;
 
 /** Address of the entries that suit a typed text: a look-up takes it under its field's name. */

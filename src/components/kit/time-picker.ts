@@ -26,6 +26,9 @@ type Unit = 'hhTime' | 'mmTime';
 /** Hours of a day, and minutes of an hour. */
 const valuesPerUnit: Record<Unit, number> = { hhTime: 24, mmTime: 60 };
 const pad = (number: number | string): string => String(number).padStart(2, '0');
+/**
+ * Minutes in the right half of the dial. The template draws each together with the minute opposite in the left half.
+ */
 const minuteRows = Array.from({ length: 29 }, (_, index) => index + 1);
 
 /**

@@ -54,7 +54,8 @@ export class PophelpService {
     const copy = storedCopy?.about === about ? storedCopy.text : undefined;
     if (copy !== undefined && !refresh && loadedLookups().has(key + about)) return readLookupRows(copy);
     const parameters = {
-      ...{ OBJ_NAME, ACTION: '', FIELD_NAME, ...form, EDITOR_ID: EDITOR_ID ?? '' },
+      ...{ OBJ_NAME, ACTION: '', FIELD_NAME, SQL_INPUT: '', FORM_NO: '', PARAMXML: '', PKVLAUE: '', EDIT_FLAG: '' },
+      ...{ ...form, EDITOR_ID: EDITOR_ID ?? '' },
       [FIELD_NAME.toUpperCase()]: typed,
       // This stands last, so that a field called "ACTION" does not replace it.
       ACTION: 'AUTO_SEARCH_POPHELP',

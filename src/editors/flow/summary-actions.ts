@@ -48,11 +48,17 @@ export function getSummaryActions(transaction: OpenTransaction, isWaiting: boole
   return actions.slice(0, mostButtons).filter(([{ title }]) => title.trim());
 }
 
-/** Links of the summary and of the record's first form, each title once. */
-export function getSummaryLinks(transaction: OpenTransaction, record: RecordAtHand): RecordChoice[] {
+/** Links of the summary and of the record's first form, each title once, as far as `actionCount` actions leave room. */
+export function getSummaryLinks(
+  transaction: OpenTransaction,
+  record: RecordAtHand,
+  actionCount: number,
+): RecordChoice[] {
   const { sourceLinkId } = transaction.start;
   const links = [getSummaryForm(transaction), 1]
     .flatMap((formNo) => choicesOf([record], { formNo, sourceLinkId }))
     .filter(({ kind }) => kind === 'link');
-  return links.filter(({ title }, index) => links.findIndex((other) => other.title === title) === index);
+  return links
+    .filter(({ title }, index) => links.findIndex((other) => other.title === title) === index)
+    .slice(0, mostButtons - actionCount);
 }

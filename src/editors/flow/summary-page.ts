@@ -30,6 +30,19 @@ const drawButton = (title: string, picture: Element, run: () => void) =>
     h('span', { class: 'summaryLabel' }, title),
   );
 
+/** Draws the server's picture for a button, or another one if the server has none. */
+function drawPicture(title: string, style: string, otherPicture: string): HTMLElement {
+  const file = encodeURIComponent(`summary_${title}.${style === 'circle_svg_Icon' ? 'svg' : 'png'}`);
+  const picture = h('img', {
+    id: `summary_${title}`,
+    class: style,
+    src: suiteAddress(`webqxt/images/Summary/${file}`),
+    alt: '',
+    onerror: () => picture.replaceWith(icon(otherPicture)),
+  });
+  return picture;
+}
+
 /** Draws the server's markup of the saved transaction. */
 function drawPreview(html: string): HTMLElement {
   const none = h('span', { id: 'summary_noxslLabel', class: 'noxslmsg-label' }, 'No Preview Available');
@@ -74,8 +87,8 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
         { id: 'summaryActionPanel', class: 'summaryBtnPanel' },
         ...actions.map(([action, kind]) => this.drawSummaryActionButton(action, kind)),
         // A waiting transaction has no links, because the server does not know it yet.
-        ...(isWaiting ? [] : getSummaryLinks(screen.transaction, this.record)).map((link) =>
-          drawButton(link.title.trim(), icon(buttonsByKind.link.picture), () => void this.openLink(link)),
+        ...(isWaiting ? [] : getSummaryLinks(screen.transaction, this.record, actions.length)).map((link) =>
+          this.drawSummaryLinkButton(link),
         ),
         drawButton('Close', closeIcon, () => screen.leave()),
       ),
@@ -104,16 +117,15 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
   private drawSummaryActionButton(action: ActionInfoBean, kind: ActionKind): HTMLElement {
     const title = action.title.trim();
     const isSvg = kind === 'call' && equalsIgnoreCase(title, 'Confirm');
-    const file = encodeURIComponent(`summary_${title}.${isSvg ? 'svg' : 'png'}`);
-    const picture = h('img', {
-      id: `summary_${title}`,
-      class: isSvg ? 'circle_svg_Icon' : 'circle_Icon',
-      src: suiteAddress(`webqxt/images/Summary/${file}`),
-      alt: '',
-      onerror: () => picture.replaceWith(icon(buttonsByKind[kind].picture)),
-    });
+    const picture = drawPicture(title, isSvg ? 'circle_svg_Icon' : 'circle_Icon', buttonsByKind[kind].picture);
     const button: HTMLElement = drawButton(title, picture, () => void this.perform(button, action, kind));
     return button;
+  }
+
+  private drawSummaryLinkButton(link: RecordChoice): HTMLElement {
+    const title = link.title.trim();
+    const picture = drawPicture(title, 'summaryButtonImage', buttonsByKind.link.picture);
+    return drawButton(title, picture, () => void this.openLink(link));
   }
 
   // Actions of the buttons

@@ -141,7 +141,7 @@ function showWith(actions: Partial<ActionInfoBean>[], links: Partial<LinkActionI
   showSummary(screen, { ...saved, html: '<p>Saved</p>', message: '' });
 }
 
-test('the first five actions that have something to do here get a button, and the script of the object sees all', async () => {
+test('the first five actions that have something to do here leave no room for links, and the script of the object sees all', async () => {
   await save();
   page.onPageLoad = vi.fn((title) => title === 'Print' && page.disableSummaryButton!(' Print '));
   const run = ['Confirm', 'Print', 'Send', 'Archive', 'Sixth'].map((title) => ({
@@ -155,7 +155,7 @@ test('the first five actions that have something to do here get a button, and th
     { title: 'Offer', actionType: 'U', serviceHandler: '4' },
   ];
   showWith([...others, ...run], [{ title: 'Customer', formNo: '3' }]);
-  expect(titles()).toEqual(['Again', 'Confirm', 'Print', 'Send', 'Archive', 'Customer', 'Close']);
+  expect(titles()).toEqual(['Again', 'Confirm', 'Print', 'Send', 'Archive', 'Close']);
   expect(page.onPageLoad).toHaveBeenCalledTimes(9);
   expect(page.onPageLoad).toHaveBeenLastCalledWith('Customer', '<Root/>');
   expect(

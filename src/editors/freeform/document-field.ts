@@ -1,12 +1,17 @@
 import { h } from '../../kit/index.ts';
 import { InputField, UploadField, type FieldSettings } from '../../widgets/index.ts';
+import type { OpenTransaction } from '../transaction/index.ts';
 
 /** A document that goes to the suite as soon as it is chosen. The value is the name that the suite gives it. */
 export class DocumentField extends InputField<HTMLOutputElement> {
-  constructor(settings: FieldSettings, objName: string) {
+  constructor(settings: FieldSettings, { objName, server }: OpenTransaction) {
     super(h('output', {}), settings, 'custom');
     if (settings.readOnly) return;
-    const upload = new UploadField(objName);
+    const upload = new UploadField(objName, async () => {
+      // After work without a network, the server does not know the transaction yet.
+      await server.ensureUpToDate(true);
+      return server.editorId;
+    });
     upload.events.on('complete', (name) => this.enter(name.trim()));
     this.onDispose(() => upload.dispose());
     this.element.append(upload.element);

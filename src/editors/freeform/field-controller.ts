@@ -112,7 +112,7 @@ export class FieldController {
     return target instanceof Element ? this.inputs.get(target.id) : undefined;
   }
 
-  /** Passes the fault that the input has found in its text on to the transaction. */
+  /** Tells the transaction which fault the input has found in its text and shows now. */
   private onChange({ target }: Event): void {
     const input = this.inputOf(target);
     if (input) this.owner.transaction.faults.set(input.fieldId, input.shownFault);

@@ -136,6 +136,16 @@ test.each([
   expect(box('tags').value).toBe('');
 });
 
+test('a document goes to the transaction as the server knows it', async () => {
+  const { formPage, transaction } = showFields([{ name: 'label', editStyle: 'document' }]);
+  // The server has a new one since a time without a network.
+  transaction.server.editorId = 'LATER';
+  await userEvent.upload(formPage.element.querySelector('[type=file]')!, new File(['B-7'], 'label.txt'));
+  await vi.waitFor(() => expect(transaction.fields.get('Detail1.1.label')).toBe('label.txt'));
+  const upload = suite.requests.find(({ url, body }) => (url + body).includes('UPLOAD_DOCUMENT'))!;
+  expect(upload.url + upload.body).toContain('LATER');
+});
+
 describe('an argument field', () => {
   const openArgument = async (value: string) => {
     const { transaction, box, messageAt, formPage } = await open('driver_day');

@@ -107,7 +107,7 @@ const byStyle: Partial<Record<EditStyle, InputFactory>> = {
     new AnswerOptionsInput({ ...settings, maxLength: limit || longestAnswer, single: format === 'single' }),
   table: (settings) => new VeltoCustomWidgetPanel(settings),
   route: (settings) => new RouteField(settings),
-  document: (settings, _, { transaction }) => new DocumentField(settings, transaction.objName),
+  document: (settings, _, { transaction }) => new DocumentField(settings, transaction),
   switches: (settings, { options }) => new SwitchesField({ ...settings, questions: options ?? new Map() }),
   layout: (settings, { options }) => new VeltoMultiLayoutWidget({ ...settings, parts: options ?? new Map() }),
   argument: (settings, field, owner) => {

@@ -6,7 +6,7 @@ import type { OpenTransaction } from '../transaction/index.ts';
 import type { LineCards } from './line-cards.ts';
 
 /** Edit styles that can be typed into a cell. All other fields are filled in on the row's page. */
-const cellStyles: EditStyle[] = ['edit', 'textarea', 'list', 'date', 'datetime', 'time', 'scan'];
+const cellStyles: EditStyle[] = ['edit', 'textarea', 'list', 'date', 'datetime', 'time', 'scan', 'calc'];
 
 interface Cell {
   field: FormField;

@@ -1,4 +1,4 @@
-import { debugLog, messageOf, VeltoGlobal, whileBusy } from '../../base/index.ts';
+import { debugLog, getCommonParams, messageOf, VeltoGlobal, whileBusy } from '../../base/index.ts';
 import { h, showMarkup, VeltoPopupPanel } from '../../kit/index.ts';
 import { askSuite, tellFailure } from '../../net/index.ts';
 import { transformXml } from '../../objects/index.ts';
@@ -10,7 +10,7 @@ async function findStyleSheet(objName: string): Promise<string> {
   const storedSheet = await copy.read();
   if (storedSheet) return storedSheet;
   const servlet = `webqxt/xsl/${encodeURIComponent(objName)}_addl_info.xsl`;
-  const text = await askSuite({ servlet, quiet: true });
+  const text = await askSuite({ servlet, parameters: Object.fromEntries(getCommonParams()), quiet: true });
   // Another answer, such as an error page, must not be kept: the copy is never asked for again.
   if (!/<xsl:(stylesheet|transform)\b/.test(text)) throw new Error('This cannot be shown.');
   await copy.keep(text);

@@ -3,17 +3,20 @@ import { page } from 'vitest/browser';
 import { findObject, recordsOf } from '../../../server/company/index.ts';
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { startSession } from '../../../test/session.ts';
-import { isHeldHere, openScreen, releaseWork, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
+import { isHeldHere, openScreen, pageScriptNews, releaseWork, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
 import { DeviceFileUtil } from '../../bridges/index.ts';
 import { MenuEntry } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
 import { ObjDetails } from '../../objects/index.ts';
 import {
   listWaiting,
+  MVeltoOffline,
   navigateToEditor,
   registerAttachmentUploader,
   sync,
   unfinishedTransactions,
+  writeOfflineDataToFile,
+  type WaitingTransaction,
 } from '../../offline/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { contribute } from '../contribution.ts';
@@ -81,16 +84,21 @@ test('Abort asks when something would be lost', async () => {
 
 const notice = () => document.querySelector('.editor-notice:not([hidden])')?.textContent;
 
+/** Ends the app while an editor has unsaved changes. */
+async function endApp(): Promise<void> {
+  const screen = state.currentScreen as VeltoEditorContainer;
+  await vi.waitFor(() => expect(isHeldHere(screen.transaction.editorId)).toBe(true));
+  // The page's hold ends with the page. Without it, the editor that closes here leaves the work on the device.
+  releaseWork(screen.transaction.editorId);
+  screen.close();
+}
+
 /** Opens an order, types a reference, and ends the app. */
 async function beginAndKill(args: EditorArguments, reference: string): Promise<void> {
   await open(args, { isOfflineEnabled: 'true' });
   type('Detail1.1.reference', reference);
-  const { editorId = '' } = state.currentScreen!.object!;
-  await vi.waitFor(() => expect(isHeldHere(editorId)).toBe(true));
-  // The page's hold ends with the page. Without it, the editor that closes here leaves the work on the device.
-  releaseWork(editorId);
-  await press('Abort');
-  await vi.waitFor(() => expect(title()).toBe('Home'));
+  await endApp();
+  expect(title()).toBe('Home');
 }
 
 /** Starts the app. `meanwhile` runs before unfinished work is found. */
@@ -141,10 +149,121 @@ test('a record that was being changed when the app was killed goes on with the s
   await press('Close');
 });
 
+test('a record that only the server can save outlives the app, which tells when it may be saved already', async () => {
+  const city = () => document.querySelector<HTMLInputElement>('[id="Detail1.1.city"]')?.value;
+  const saved = () => recordsOf(suite.company, 'customer').find(([head]) => head!.dbId === 'C1002')![0]!.values.city;
+  await open({ mode: 'E', keyValues: 'C1002' }, { objName: 'customer' });
+  type('Detail1.1.city', 'Port Karli');
+  // A change that locks the record for others does not lock it for the user who has not saved it yet.
+  vi.spyOn(ObjDetails.prototype, 'getLockMessage').mockImplementation(({ city }) =>
+    city === 'Port Karli' ? 'Locked' : '',
+  );
+  await endApp();
+  await start();
+  await vi.waitFor(() => expect(notice()).toContain('You can go on'));
+  expect(city()).toBe('Port Karli');
+  suite.try('never', { match: 'ACTION=finish' });
+  await press('Finish');
+  await vi.waitFor(() => expect(suite.requests.some(({ body }) => body.includes('ACTION=finish'))).toBe(true));
+  await endApp();
+  await start();
+  await vi.waitFor(() => expect(notice()).toContain('may have been done already'));
+  await press('Finish');
+  await vi.waitFor(() => expect(saved()).toBe('Port Karli'));
+  await vi.waitFor(() => expect(document.body.textContent).toContain('Transaction Completed'));
+  expect(unfinishedTransactions().subjects).toEqual([]);
+  await press('Close');
+});
+
+test('a new record is saved once, although the app ended before the answer came', async () => {
+  const entry = MenuEntry.of({ objName: 'purchase_request', objType: 'T', title: 'Requests' });
+  const saved = () =>
+    recordsOf(suite.company, 'purchase_request').flatMap(([head]) =>
+      head!.values.supplier === 'Once Ltd' ? head!.values.amount : [],
+    );
+  await openScreen('editor', entry, { presets: { purpose: 'OFF' } });
+  await vi.waitFor(() => expect(document.getElementById('Detail1.1.amount')).not.toBeNull());
+  type('Detail1.1.supplier', 'Once Ltd');
+  type('Detail1.1.amount', '12');
+  suite.try('half', { match: 'ACTION=finish', times: 9 });
+  await press('Finish');
+  await vi.waitFor(() => expect(saved()).toEqual(['12']));
+  await endApp();
+  suite.trials.length = 0;
+  await start();
+  await vi.waitFor(() => expect(notice()).toContain('may have been done already'));
+  await press('Finish');
+  await vi.waitFor(() => expect(document.body.textContent).toContain('Transaction Completed'));
+  expect(saved()).toEqual(['12']);
+  await press('Close');
+});
+
+/** Saves an order that waits on the device. */
+async function saveOrder(reference: string): Promise<WaitingTransaction> {
+  const order = new MVeltoOffline('sales_order', 'MAYA1');
+  order.setRows(1, [
+    {
+      formNo: 1,
+      domId: 1,
+      dbId: '',
+      values: { order_date: '01/02/2026', terms: 'CASH', cust_code: 'C1001', reference },
+    },
+  ]);
+  order.setRows(2, [{ formNo: 2, domId: 1, dbId: '', values: { item_code: 'I2001', qty: '3' } }]);
+  return writeOfflineDataToFile(order);
+}
+
+test('changes to an order that waits on the device outlive the app, and hold the order back until they are saved or given up', async () => {
+  vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
+  const reference = () => document.querySelector<HTMLInputElement>('[id="Detail1.1.reference"]')?.value;
+  const references = () =>
+    recordsOf(suite.company, 'sales_order').flatMap(([head]) => /^trip.*/.exec(head!.values.reference ?? '') ?? []);
+  await saveOrder('trip');
+
+  /** Opens the waiting order, changes it, and ends the app. */
+  const changeAndKill = async (text: string) => {
+    await navigateToEditor((await listWaiting())[0]!);
+    await vi.waitFor(() => expect(reference()).toBeDefined());
+    type('Detail1.1.reference', text);
+    await endApp();
+  };
+  await changeAndKill('trip, changed');
+  const copy = unfinishedTransactions().get('MAYA1')!;
+  await sync();
+  expect([await listWaiting(), references()]).toEqual([[expect.anything()], []]);
+  await start();
+  await vi.waitFor(() => expect(notice()).toContain('still here'));
+  expect(reference()).toBe('trip, changed');
+  await press('Next');
+  await vi.waitFor(() => expect(heading()).toBe('Lines'));
+  state.offline = true;
+  await press('Finish');
+  await vi.waitFor(() => expect(document.body.textContent).toContain('It waits to be sent.'));
+  await press('Close');
+  // The app may end before it has forgotten the copy of a saved order.
+  unfinishedTransactions().set('MAYA1', copy);
+  await start();
+  expect([title(), unfinishedTransactions().subjects]).toEqual(['Home', []]);
+  state.offline = false;
+
+  await changeAndKill('trip, given up');
+  // The user opens the order himself, before the app finds the changes.
+  await navigateToEditor((await listWaiting())[0]!);
+  await vi.waitFor(() => expect(reference()).toBe('trip, given up'));
+  await press('Abort');
+  await vi.waitFor(() => expect(title()).toBe('Home'));
+  await sync();
+  expect([await listWaiting(), references()]).toEqual([[], ['trip, changed']]);
+  await start();
+  expect(title()).toBe('Home');
+});
+
 test('unfinished work that cannot be opened any more can be deleted', async () => {
   const ask = vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
   await beginAndKill({ mode: 'E', keyValues: 'SO-1140' }, 'Gate 3');
-  vi.spyOn(ObjDetails.prototype, 'getLockMessage').mockReturnValue('It is confirmed.');
+  vi.spyOn(ObjDetails.prototype, 'getTabType').mockImplementation(() => {
+    throw new Error('You may no longer open this.');
+  });
   ask.mockClear();
   await start();
   await vi.waitFor(() => expect(ask.mock.calls.map(([text]) => text)).toHaveLength(2));
@@ -259,6 +378,18 @@ test('an order that was saved, though its answer got lost, is not called unsent'
   await press('Close');
 });
 
+test('a toggle and a map that page scripts have drawn fill the fields of the open editor', async () => {
+  await open({ mode: 'A' });
+  const reference = () => document.querySelector<HTMLInputElement>('[id="Detail1.1.reference"]')!.value;
+  pageScriptNews.emit('toggle', { value: 'Y', title: 'reference' });
+  expect(reference()).toBe('Y');
+  const map = Object.assign(document.createElement('div'), { id: 'Detail1.1.reference.popupmap' });
+  document.body.append(map);
+  onTestFinished(() => map.remove());
+  pageScriptNews.emit('latlong', '(19.1, 72.9)');
+  expect(reference()).toBe('(19.1, 72.9)');
+});
+
 test('keys go on at the line behind one that was deleted', async () => {
   await open({ mode: 'E', keyValues: 'SO-1140' });
   await press('Next');
@@ -271,11 +402,23 @@ test('keys go on at the line behind one that was deleted', async () => {
   expect(lines()).toHaveLength(4);
 });
 
-test('a saved process leads back, and can not be sent again', async () => {
+test('a process outlives the app, which tells when it may have run; at its end it leads back, and can not be sent again', async () => {
   suite = startSession('OMAR');
   new WallToWallPanel('Home').enter();
-  const entry = MenuEntry.of({ objName: 'price_revision', objType: 'P', title: 'Prices' });
-  await openScreen('editor', entry, { presets: { item_group: 'DAI', percent: '1' } });
+  const entry = MenuEntry.of({ objName: 'price_revision', objType: 'P', title: 'Prices', isOfflineEnabled: 'true' });
+  await openScreen('editor', entry, { presets: { item_group: 'DAI' } });
+  await vi.waitFor(() => expect(document.getElementById('Detail1.1.percent')).not.toBeNull());
+  type('Detail1.1.percent', '1');
+  await endApp();
+  await start();
+  await vi.waitFor(() => expect(notice()).toContain('You can go on'));
+  const starts = () => suite.requests.filter(({ body }) => body.includes('ACTION=start_process'));
+  suite.try('never', { match: 'start_process' });
+  await press('Finish');
+  await vi.waitFor(() => expect(starts()).toHaveLength(1));
+  await endApp();
+  await start();
+  await vi.waitFor(() => expect(notice()).toContain('may have been done already'));
   await press('Finish');
   await vi.waitFor(() => expect(document.querySelector('.successPage')).not.toBeNull());
   await vi.waitFor(() => expect(document.querySelector('[inert]')).toBeNull());
@@ -283,7 +426,7 @@ test('a saved process leads back, and can not be sent again', async () => {
   expect([find('Finish'), find('Abort')]).toEqual([undefined, undefined]);
   await press('Back');
   expect(title()).toBe('Home');
-  expect(suite.requests.filter(({ body }) => body.includes('ACTION=start_process'))).toHaveLength(1);
+  expect(starts()).toHaveLength(2);
 });
 
 test('a total that nobody can know is not shown as a figure', async () => {
@@ -351,6 +494,35 @@ test('an order that was begun in another application or site is named there, and
   await vi.waitFor(() => expect(document.querySelector('[id="Detail1.1.reference"]')).toHaveProperty('value', 'typed'));
   expect(String(alert.mock.calls)).not.toContain('Not finished');
   (state.currentScreen as VeltoEditorContainer).close();
+});
+
+test('changes to a waiting order outlive the session, and can be given up in another application, which names them once', async () => {
+  const alert = vi.spyOn(window, 'alert').mockImplementation(() => {});
+  vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
+  const { conApplNm } = VeltoConstants;
+  onTestFinished(() => void (VeltoConstants.conApplNm = conApplNm));
+  state.offline = true;
+  const waiting = await saveOrder('trip');
+  await navigateToEditor(waiting);
+  await vi.waitFor(() => expect(heading()).toBe('Order'));
+  type('Detail1.1.reference', 'trip, changed');
+  state.offline = false;
+  endSession();
+  VeltoConstants.conApplNm = 'ESS';
+  await signIn('MAYA');
+  const isNamed = () => String(alert.mock.calls).includes('Not finished yet: Sales Order.');
+  await vi.waitFor(() => expect(isNamed()).toBe(true));
+  alert.mockClear();
+  await start();
+  expect(isNamed()).toBe(false);
+  expect(await listWaiting()).toHaveLength(1);
+  await navigateToEditor(waiting);
+  await vi.waitFor(() => expect(heading()).toBe('Order'));
+  expect(document.querySelector('[id="Detail1.1.reference"]')).toHaveProperty('value', 'trip, changed');
+  await press('Abort');
+  await vi.waitFor(() => expect(title()).toBe('Home'));
+  await sync();
+  expect(await listWaiting()).toEqual([]);
 });
 
 test('what the device has saved as the session ended does not come back as if it were unfinished', async () => {

@@ -39,7 +39,7 @@ import './editor.css';
 import { FormHeader } from './form-header.ts';
 import { FormHistory, isBatchRecord } from './form-history.ts';
 import { findChoices } from './more.ts';
-import { createPageFunctions } from './page-functions.ts';
+import { createPageFunctions, followPageScripts } from './page-functions.ts';
 import { loadScopeScript, removeScopeScript } from './scope-scripts.ts';
 import { SubFormLinks } from './sub-form-links.ts';
 import { TypedAhead } from './typed-ahead.ts';
@@ -84,6 +84,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
       if (signedIn) this.dispose();
       else if (this.current.isChanged) layAside(this.current);
     });
+    // In the wizard of a batch record, the browser's Back leads from form to form.
     if (isBatchRecord(current.objName))
       this.history = new FormHistory(
         this,
@@ -99,6 +100,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     });
     const warn = (event: Event) => this.current.isChanged && event.preventDefault();
     window.addEventListener('beforeunload', warn);
+    this.onDispose(followPageScripts(this));
     this.onDispose(() => {
       stop();
       window.removeEventListener('beforeunload', warn);
@@ -340,6 +342,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
       void VeltoAlertBox.getInstance()
         .whenAnswered()
         .then(() => this.focusAgain(page, focused));
+      // The keys typed meanwhile are for the new page, or for the line that the step has added to this page's table.
       this.typedAhead.release(result !== false && (this.page !== page || result === page));
     }
   }

@@ -34,9 +34,7 @@ export function openEditor(
 
 /** Opens the editor of a transaction that was unfinished when the app ended. */
 export function resumeEditor(start: EditorStart): void {
-  const transaction = new OpenTransaction(start);
-  transaction.isChanged = true;
-  void reopenEditor(transaction);
+  void reopenEditor(new OpenTransaction(start));
 }
 
 /** Opens the editor of a transaction that was laid aside when its user had to sign in again. */

@@ -1,4 +1,4 @@
-import { messageOf, writeLog } from '../../base/index.ts';
+import { messageOf, pageScriptNews, VeltoGlobal, writeLog } from '../../base/index.ts';
 import { readFieldId, writeFieldId } from '../../contract/index.ts';
 import type { EditorScreen } from '../interfaces/index.ts';
 
@@ -6,6 +6,28 @@ type PageFunction = ((...values: unknown[]) => unknown) | undefined;
 const page = window as unknown as Record<string, PageFunction>;
 
 const fieldIdOf = (element: Element | null) => element?.getAttribute('fieldId') ?? '';
+
+const popupMap = '.popupmap';
+
+/**
+ * Puts the values of toggles and maps that page scripts have drawn into the open editor. A toggle names its field; a
+ * map stands in an element with the field's id. Returns a function that stops this.
+ */
+export function followPageScripts(screen: EditorScreen): () => void {
+  const setValue = (fieldId: string, value: string) => {
+    if (VeltoGlobal.getInstance().currentScreen === screen && readFieldId(fieldId)) page.setFldData?.(fieldId, value);
+  };
+  const stops = [
+    pageScriptNews.on('toggle', ({ value, title }) =>
+      setValue(readFieldId(title) ? title : writeFieldId({ ...screen.transaction.pages.current, name: title }), value),
+    ),
+    pageScriptNews.on('latlong', (value) => {
+      const map = [...document.querySelectorAll(`[id$="${popupMap}"]`)].at(-1);
+      if (map) setValue(map.id.slice(0, -popupMap.length), String(value));
+    }),
+  ];
+  return () => stops.forEach((stop) => stop());
+}
 
 /** Functions by which page scripts, and the formats that they draw, read and change the open editor. */
 export function createPageFunctions(screen: EditorScreen): Record<string, PageFunction> {

@@ -42,10 +42,10 @@ test('a batch record goes forward and back, is scanned and weighed, and is saved
   enter('Detail1.1.batch_no', 'B-77');
   enter('Detail1.1.employee_code', 'E00103');
   // Options that the layout does not hold itself come from a scope file.
-  expect(
-    [...document.querySelectorAll('[id="Detail1.1.customer_group"] option')].map((one) => one.textContent),
-  ).toContain('Dairy');
-  enter('Detail1.1.customer_group', 'DAI');
+  expect([...document.querySelectorAll('[id="Detail1.1.goods_group"] option')].map((one) => one.textContent)).toContain(
+    'Dairy',
+  );
+  enter('Detail1.1.goods_group', 'DAI');
   for (const place of ['Gate', 'Hall 2', 'Store']) {
     const next = document.querySelector<HTMLInputElement>('[aria-label="Add a place"]')!;
     next.value = place;
@@ -84,7 +84,7 @@ test('a batch record goes forward and back, is scanned and weighed, and is saved
   await vi.waitFor(() => expect(document.body.textContent).toContain('Transaction Completed #ID BR-1001'));
   const [record] = recordsOf(suite.company, 'wo_observ_entry');
   const [batch, weighing, checks] = [1, 2, 3].map((formNo) => rowsOf(record!, formNo)[0]!.values);
-  expect(batch).toMatchObject({ batch_no: 'B-77', customer_group: 'DAI', way: 'Gate|Hall 2|Store' });
+  expect(batch).toMatchObject({ batch_no: 'B-77', goods_group: 'DAI', way: 'Gate|Hall 2|Store' });
   expect(weighing).toMatchObject({ item_code: 'I2001', lot_no: 'L-5', net: '12.350' });
   expect(checks).toMatchObject({ samples: '1', cleaned: '{"MX":"Yes","FL":"No"}' });
   await press('Close');

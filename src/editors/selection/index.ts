@@ -12,7 +12,7 @@ import { ChoiceChunk } from './chunk.ts';
 import { ChoiceGroups } from './groups.ts';
 import './selection.css';
 
-export * from './offer.ts';
+export * from './open-selection.ts';
 
 /** Largest number of fields on a row itself. Further fields show when the row is opened. */
 const mostInline = 3;

@@ -29,6 +29,7 @@ export function getEntryFields(details: ObjDetails, formNo: number): FormField[]
 /** Whether the page at hand is a list in which the user chooses rows. */
 export function isChoosing({ details, isReadOnly, pages }: TransactionState): boolean {
   const { formNo, domId, isSelection } = pages.current;
+  // The records of a lookup are chosen on a page over the list. All other rows are chosen in the list itself.
   const isOffered = isSelection ?? (details.getView(formNo).isSelection && !findLookupField(details, formNo));
   return !isReadOnly && domId === 0 && isOffered;
 }

@@ -155,16 +155,19 @@ export class DeviceSide {
   }
 
   /**
-   * Writes the rows of all forms into the transaction on the device. This includes loaded forms without rows, so that
-   * they can be opened again.
+   * Writes the rows of all forms into the transaction on the device, or into a copy of it. This includes loaded forms
+   * without rows, so that they can be opened again.
    */
-  writeForms(): void {
-    const { data, details } = this.transaction;
-    const rows = data.getSavedRows();
-    for (const formNo of details.forms.map(({ no }) => Number(no))) {
-      const savedRows = rows.filter((row) => row.formNo === formNo);
-      if (savedRows.length || this.loadedLists.has(String(formNo))) this.offline.setRows(formNo, savedRows);
-    }
+  writeForms(copy = this.offline): void {
+    const rows = this.transaction.data.getSavedRows();
+    // The object's details do not tell the forms here: they end with the session, and may be missing without a network.
+    // A form of an earlier save may have lost its last row since.
+    const otherForms = [...this.loadedLists, ...copy.forms.keys()].map(Number).filter(Number.isInteger);
+    for (const formNo of new Set([...rows.map((row) => row.formNo), ...otherForms]))
+      copy.setRows(
+        formNo,
+        rows.filter((row) => row.formNo === formNo),
+      );
   }
 
   /** Whether the user leaves the first form with a date for which another transaction waits already. */

@@ -94,6 +94,7 @@ export class Fields {
     this.earlierValues.delete(fieldId);
     const { details, isReadOnly } = this.transaction;
     if (!field || isReadOnly) return;
+    if (details.getField(field.formNo, field.name)?.editStyle === 'calc') this.evalQuantity(field);
     const isTax = field.formNo === taxForm && field.name === 'tax_perc';
     const isForServer = isTax || details.hasItemChange(field.formNo, field.name);
     const isDoneByScript = !find && this.runObjectScript({ field, before });
@@ -105,6 +106,18 @@ export class Fields {
       const isDoneNow = this.runObjectScript({ field, before });
       if (isForServer) await this.updateFromServer(field, before, isDoneNow, signal);
     });
+  }
+
+  /** Works out the value of a row from its quantity and landing rate. Forms name these fields alike. */
+  private evalQuantity({ formNo, domId, name }: FieldId): void {
+    const nameOf = (other: string) => name.replace('quantity', other);
+    const numberIn = (other: string) =>
+      Number(this.get(writeFieldId({ formNo, domId, name: nameOf(other) })).replaceAll(',', ''));
+    const valueName = nameOf('value');
+    if (valueName === name || !this.transaction.details.getField(formNo, valueName)) return;
+    const value = numberIn('quantity') * numberIn('landing_rate');
+    const text = Number.isFinite(value) ? value.toFixed(1) : '0.0';
+    this.fill({ [writeFieldId({ formNo, domId, name: valueName })]: text });
   }
 
   /** Lets the object's script handle a change on the device. Returns whether it has changed any rows. */

@@ -14,7 +14,7 @@ import type { SubForms } from './sub-forms.ts';
 /** The last step of a transaction, which saves it. */
 export class FinishStep {
   private readonly process: ProcessRun;
-  private isAnswerLost = false;
+  private isAnswerLost: boolean;
 
   constructor(
     private readonly transaction: TransactionState,
@@ -24,6 +24,7 @@ export class FinishStep {
     private readonly subForms: SubForms,
   ) {
     this.process = new ProcessRun(transaction, server, faults);
+    this.isAnswerLost = transaction.start.finishId !== undefined;
   }
 
   /** Whether the server was asked to save the transaction or to run the process, and has not answered. */
@@ -71,9 +72,13 @@ export class FinishStep {
   }
 
   private async finishOnServer(): Promise<FinishAnswer> {
-    const { data, pages } = this.transaction;
+    const { data, details, pages } = this.transaction;
     const { formNo } = pages.current;
-    const request = { action: 'finish', formNo, fields: data.getOwnRows(formNo) };
+    const parameters = {
+      FORM_TYPE: details.getForm(formNo)?.formType ?? '',
+      isAttachMandatory: String(Number(details.object?.minAttachments) > 0),
+    };
+    const request = { action: 'finish', formNo, parameters, fields: data.getOwnRows(formNo) };
     try {
       return readFinishAnswer(await this.server.askForText(request));
     } catch (error) {

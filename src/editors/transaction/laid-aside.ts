@@ -47,12 +47,18 @@ export function prepareLaidAside(): void {
   for (const { transaction } of laidAside) transaction.server.isBehind = true;
 }
 
-/** Returns the transactions that the user has left unfinished in this application and site, to be opened again. */
+/**
+ * Returns the transactions that the user has left unfinished in this application and site, to be opened again. Those of
+ * another one that wait on the device are left to their copies there, so that the sync screen can open them here, too.
+ */
 export function resumeLaidAside(): OpenTransaction[] {
   const { user, applicationAndSite } = currentUserAndSite();
-  const resumed = laidAside.filter((left) => left.user === user && left.applicationAndSite === applicationAndSite);
-  laidAside = laidAside.filter((left) => !resumed.includes(left));
+  const own = laidAside.filter((left) => left.user === user);
+  const resumed = own.filter((left) => left.applicationAndSite === applicationAndSite);
+  const leftToDevice = own.filter((left) => !resumed.includes(left) && left.transaction.offline?.isStored);
+  laidAside = laidAside.filter((left) => !resumed.includes(left) && !leftToDevice.includes(left));
   for (const { transaction } of resumed) transaction.isLaidAside = false;
+  for (const { transaction } of leftToDevice) transaction.leaveToDevice();
   return resumed.map(({ transaction }) => transaction);
 }
 

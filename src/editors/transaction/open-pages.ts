@@ -7,7 +7,7 @@ import type { OpenPage, TransactionNews } from './types.ts';
  * sub-form, and a row of that.
  */
 export class OpenPages {
-  private stack: OpenPage[] = [{ formNo: 1, domId: 0, earlier: [] }];
+  private stack: OpenPage[] = [{ formNo: 1, domId: 0, earlierRows: [] }];
 
   constructor(
     private readonly data: FormDataMap,
@@ -24,14 +24,14 @@ export class OpenPages {
   }
 
   /** Opens the page of a main form in place of all others. */
-  openMainForm(page: Omit<OpenPage, 'earlier'>): void {
+  openMainForm(page: Omit<OpenPage, 'earlierRows'>): void {
     this.stack = [];
     this.open(page);
   }
   /** Opens a page over the one at hand. */
-  open(page: Omit<OpenPage, 'earlier'>): void {
+  open(page: Omit<OpenPage, 'earlierRows'>): void {
     const row = this.data.getRow(page.formNo, page.domId);
-    this.stack.push({ ...page, earlier: row ? [structuredClone(row)] : [] });
+    this.stack.push({ ...page, earlierRows: row ? [structuredClone(row)] : [] });
     this.redraw();
   }
   /** Leads back to the page below: from a row to its list, from a sub-form to the row above. */

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { money, number, type Form } from '../../../server/company/definitions.ts';
 import { findObject, recordsOf } from '../../../server/company/index.ts';
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { startSession } from '../../../test/session.ts';
@@ -22,7 +23,7 @@ afterEach(async () => {
   state.offline = state.keepOnline = false;
   for (const transaction of opened.splice(0)) transaction.end();
   // A transaction whose lock is still held would never be sent.
-  expect((await navigator.locks.query()).held).toEqual([]);
+  await vi.waitFor(async () => expect((await navigator.locks.query()).held).toEqual([]));
   for (const waiting of await listWaiting()) {
     vi.mocked(VeltoAlertBox.getInstance().showConfirm).mockResolvedValue(true);
     await performOfflineDelete(waiting);
@@ -118,6 +119,9 @@ describe('item changes', () => {
     await transaction.fields.itemChange('Detail2.1.qty');
     const xml = new URLSearchParams(suite.requests.at(-1)!.body).get('DETAIL_XML')!;
     expect([sent, readTransaction(xml).rows.length]).toEqual([5, 5]);
+    await transaction.rows.open(1);
+    await transaction.rows.save();
+    expect(suite.requests.at(-1)!.body).toMatch(/ACTION=VALIDATE&.*EDITOR=MobWizard/);
   });
 
   test('hold a step up until they are answered, or the user moves on', async () => {
@@ -177,6 +181,28 @@ describe('item changes', () => {
     expect(transaction.fields.get('Detail1.1.item_group')).toBe('DAI');
   });
 
+  test('of a quantity set the value of its row, also without a network', async () => {
+    const object = findObject(suite.company, 'sales_order')!;
+    const [head, lines, ...others] = object.forms as [Form, Form, ...Form[]];
+    const columns = [
+      ...lines.columns,
+      number('quantity', 'Quantity', { edit: 'calc' }),
+      money('landing_rate', 'Rate', { fixed: true }),
+      money('value', 'Value', { fixed: true }),
+    ];
+    object.forms = [head, { ...lines, columns }, ...others];
+    const transaction = await open('sales_order', { mode: 'E', key: 'SO-1140' });
+    await transaction.mainForms.next();
+    await transaction.rows.open(1);
+    suite.network = false;
+    transaction.fields.fill({ 'Detail2.1.landing_rate': '1,010.25', 'Detail2.1.quantity': '2' });
+    await transaction.fields.itemChange('Detail2.1.quantity');
+    expect(transaction.fields.get('Detail2.1.value')).toBe('2020.5');
+    transaction.fields.set('Detail2.1.quantity', '');
+    await transaction.fields.itemChange('Detail2.1.quantity');
+    expect(transaction.fields.get('Detail2.1.value')).toBe('0.0');
+  });
+
   test('follow what an order is opened with, as if it had been typed', async () => {
     const transaction = await open('sales_order', { presets: { cust_code: 'C1002' } });
     await vi.waitFor(() => expect(transaction.fields.get('Detail1.1.cust_name')).toBe('Blue Anchor Deli'));
@@ -233,6 +259,7 @@ test('a row is not complete without a sub-form that must be filled', async () =>
     false,
     expect.stringContaining('Samples is mandatory.'),
   ]);
+  expect([await transaction.rows.goTo(2), transaction.pages.current.domId]).toEqual([false, 1]);
   await transaction.subForms.open(3);
   await transaction.rows.add();
   transaction.fields.fill({ 'Detail3.1.batch': 'B1', 'Detail3.1.qty': '1' });
@@ -452,6 +479,26 @@ describe('without a network', () => {
     await sync();
     const saved = recordsOf(suite.company, 'sales_order').find(([head]) => head!.dbId === 'SO-1140')!;
     expect([saved[0]!.values.reference, saved.slice(1)]).toEqual(['short', before.slice(1)]);
+  });
+
+  test('the last sample of a visit that waits can be removed', async () => {
+    const values = { item_code: 'I2001' };
+    const waiting = new MVeltoOffline('visit', 'MAYA1');
+    waiting.setRows(1, [{ formNo: 1, domId: 1, dbId: '', values: { cust_code: 'C1001' } }]);
+    waiting.setRows(2, [{ formNo: 2, domId: 1, dbId: '', values }]);
+    waiting.setRows(3, [{ formNo: 3, domId: 1, dbId: '', values: { ...values, batch: 'B1', qty: '1' } }]);
+    await writeOfflineDataToFile(waiting);
+    const transaction = await open('visit', { waiting: new MVeltoOffline('visit', 'MAYA1', waiting) }, offline);
+    state.offline = true;
+    await transaction.mainForms.next();
+    await transaction.rows.open(1);
+    await transaction.subForms.open(3);
+    await transaction.rows.remove(1);
+    transaction.pages.close();
+    await transaction.rows.save();
+    expect(await transaction.finish()).toMatchObject({ isWaiting: true, rows: [{ formNo: 1 }, { formNo: 2 }] });
+    expect(transaction.offline!.getRows(3)).toEqual([]);
+    expect(transaction.offline!.forms.get('3')).toBe('');
   });
 
   test('the server goes on from what was entered meanwhile', async () => {

@@ -1,7 +1,15 @@
-import { getValueByTagName, parseXml } from '../../base/index.ts';
+import { getValueByTagName, holdWork, parseXml, releaseWork, VeltoGlobal } from '../../base/index.ts';
 import { SuiteFailure } from '../../net/index.ts';
 import { createNewWizardObjDetails, objectNews } from '../../objects/index.ts';
-import { closeOffline, followSavedRecord, MVeltoOffline, offlineNews } from '../../offline/index.ts';
+import {
+  closeOffline,
+  dropUnfinished,
+  followSavedRecord,
+  keepUnfinished,
+  MVeltoOffline,
+  offlineNews,
+  release,
+} from '../../offline/index.ts';
 import { forgetComponent, reportSavedTransaction } from './association.ts';
 import { DeviceSide } from './device.ts';
 import type { EditorStart, Finished } from './types.ts';
@@ -18,7 +26,6 @@ import { TransactionState } from './state.ts';
 import { StepLock } from './step-lock.ts';
 import { SubForms } from './sub-forms.ts';
 import { Taxes } from './taxes.ts';
-import { dropUnfinished, keepUnfinished } from './unfinished.ts';
 
 export type * from './types.ts';
 
@@ -62,9 +69,14 @@ export class OpenTransaction extends TransactionState {
   private readonly finishStep = new FinishStep(this, this.server, this.faults, this.selection, this.subForms);
 
   private writeTimer = 0;
+  /** Whether the device has saved the finished transaction, so that no unfinished copy is needed. */
+  private isSaved = false;
+  private isFinishing = false;
 
   constructor(start: EditorStart) {
     super(start);
+    // Its changes are on the device already.
+    if (this.isChanged) holdWork(this.editorId);
     this.events.on('changed', (isChanged) => {
       clearTimeout(this.writeTimer);
       if (isChanged) this.writeTimer = window.setTimeout(() => this.keep(), writeDelay);
@@ -74,15 +86,17 @@ export class OpenTransaction extends TransactionState {
 
   /** Keeps the entered rows on the device, in case that the app ends before the transaction is finished. */
   keep(): void {
-    const { editorId, isChanged, isLaidAside, objName, offline, start } = this;
+    const { editorId, isChanged, isLaidAside, isSaved, key, objName, offline, start } = this;
     clearTimeout(this.writeTimer);
-    // A late answer may still change one that was laid aside. By then another user may have signed in.
-    if (!isChanged || isLaidAside) return;
-    // One that waits on the device is there already, as it was before it was opened again.
-    if (!offline || offline.isStored || !this.server.device || this.kind === 'process') return;
-    const copy = new MVeltoOffline(objName, editorId, { offlineId: offline.offlineId });
-    new DeviceSide(this, copy).writeForms();
-    keepUnfinished({ ...start, key: this.key }, copy);
+    // A late answer may still change a transaction that was laid aside. By then another user may have signed in.
+    if (!isChanged || isLaidAside || isSaved) return;
+    if (VeltoGlobal.getInstance().isHostedMode()) return;
+    const copy = new MVeltoOffline(objName, editorId, offline ?? undefined);
+    (this.server.device ?? new DeviceSide(this, copy)).writeForms(copy);
+    const { entry, wizardParameters } = start;
+    const { objType, title } = entry;
+    const finishId = this.isFinishing || this.isOutcomeUnknown ? this.server.editorId : undefined;
+    keepUnfinished(copy, { objType, title, key, needsServer: !offline, finishId, wizardParameters });
   }
 
   /** Whether the server was asked to save the transaction, and has not answered. */
@@ -119,12 +133,13 @@ export class OpenTransaction extends TransactionState {
     const parameters = { EDIT_FLAG: mode, PKVLAUE: key && `${key}:` };
     const request = { action: 'FIRST_CALL', formNo, parameters };
     // The server's answer would replace what was entered before.
-    const isContinued = start.waiting !== undefined && server.device !== null;
-    await mainForms.show(formNo, await (isContinued ? server.device!.answer(request) : server.ask(request)));
-    const lockMessage = mode === 'E' && details.getLockMessage(data.getRows(1)[0]?.values ?? {});
+    const device = start.waiting && (server.device ?? new DeviceSide(this, start.waiting));
+    await mainForms.show(formNo, await (device ? device.answer(request) : server.ask(request)));
+    // The user himself may have confirmed the record that he goes on with.
+    const lockMessage = mode === 'E' && !device && details.getLockMessage(data.getRows(1)[0]?.values ?? {});
     if (lockMessage) throw new Error(lockMessage);
     this.isOpen = true;
-    if (isContinued) return server.catchUp();
+    if (device) return server.catchUp();
     if (mode === 'E' && !server.isBypassed) void server.populateAttachmentData(formNo);
   }
 
@@ -155,16 +170,28 @@ export class OpenTransaction extends TransactionState {
     // A transaction that waits on the device is no longer unfinished. If the app ends after the server has taken it,
     // the user must not find it again.
     const stopListening = offlineNews.on('changed', ({ offlineId }) => {
-      if (offlineId === this.offline?.offlineId) dropUnfinished(this.editorId);
+      if (offlineId !== this.offline?.offlineId) return;
+      this.isSaved = true;
+      dropUnfinished(this.editorId);
     });
     try {
+      // If the app ends before the server has answered, the user must know that it may have saved the transaction.
+      this.isFinishing = !this.server.device || this.kind === 'process';
+      if (this.isFinishing) this.keep();
       return await this.finishStep.run();
     } catch (error) {
+      this.isSaved = this.isFinishing = false;
       this.keep();
       throw error;
     } finally {
       stopListening();
     }
+  }
+
+  /** Releases a waiting transaction, and keeps its changes on the device: another editor can go on with them. */
+  leaveToDevice(): void {
+    releaseWork(this.editorId);
+    release(this.offline!.offlineId);
   }
 
   /** Releases the transaction when its editor closes. If it waits on the device, it can be sent from now on. */
@@ -175,6 +202,7 @@ export class OpenTransaction extends TransactionState {
     clearTimeout(this.writeTimer);
     if (this.isLaidAside) return;
     dropUnfinished(this.editorId);
-    if (this.offline) closeOffline(this.offline);
+    const offline = this.offline ?? this.start.waiting;
+    if (offline) closeOffline(offline);
   }
 }

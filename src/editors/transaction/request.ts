@@ -38,6 +38,7 @@ export function writeRequest(
     FORM_NO: String(formNo),
     ACTION: action,
     EDITOR_ID: editorId,
+    ...((action === 'VALIDATE' || action === 'DESELECT') && { EDITOR: 'MobWizard' }),
     ...parameters,
     ...(detail.length && { DETAIL_XML: writeRows(detail) }),
     ...Object.fromEntries(fields.flatMap(writeFields)),

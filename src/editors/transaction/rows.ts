@@ -24,7 +24,7 @@ export class Rows {
 
   /** Whether the row at hand has changed since its page was opened. */
   get isCurrentChanged(): boolean {
-    return JSON.stringify(this.store.current) !== JSON.stringify(this.transaction.pages.current.earlier[0]);
+    return JSON.stringify(this.store.current) !== JSON.stringify(this.transaction.pages.current.earlierRows[0]);
   }
 
   /** Opens the page of a row. This also chooses a row that was only offered. */
@@ -34,12 +34,10 @@ export class Rows {
 
   /** Saves the row at hand, and opens the page of another one. */
   goTo(domId: number): Promise<boolean> {
-    const { lock, subForms } = this;
     const { isReadOnly, pages } = this.transaction;
-    return lock.do('goToRow', async () => {
+    return this.lock.do('goToRow', async () => {
       if (domId === pages.current.domId) return;
-      if (!isReadOnly) await this.store.validate();
-      await subForms.removeOrphans(pages.current);
+      if (!isReadOnly) await this.completeCurrent();
       pages.closeWithoutDrawing();
       try {
         await this.openPage(domId);
@@ -77,13 +75,9 @@ export class Rows {
 
   /** Saves the row at hand to the server's transaction, and closes its page. */
   save(): Promise<boolean> {
-    const { lock, subForms } = this;
-    const { pages } = this.transaction;
-    return lock.do('saveRow', async () => {
-      subForms.checkRequired();
-      await this.store.validate();
-      await subForms.removeOrphans(pages.current);
-      pages.close();
+    return this.lock.do('saveRow', async () => {
+      await this.completeCurrent();
+      this.transaction.pages.close();
     });
   }
 
@@ -92,9 +86,9 @@ export class Rows {
     const { lock, subForms } = this;
     const { data, pages } = this.transaction;
     return lock.do('cancelRow', async () => {
-      const { isNew, earlier } = pages.current;
+      const { isNew, earlierRows } = pages.current;
       const row = this.store.current;
-      const [earlierRow] = earlier;
+      const [earlierRow] = earlierRows;
       if (isNew && row) await this.store.remove([row, ...subForms.getRowsUnder(row)]);
       else if (earlierRow && this.isCurrentChanged) {
         data.putRow(earlierRow);
@@ -142,6 +136,12 @@ export class Rows {
 
   // Called only within a step
 
+  private async completeCurrent(): Promise<void> {
+    this.subForms.checkRequired();
+    await this.store.validate();
+    await this.subForms.removeOrphans(this.transaction.pages.current);
+  }
+
   private async openPage(domId: number): Promise<void> {
     const { server, taxes } = this;
     const { data, isReadOnly, pages } = this.transaction;
@@ -157,6 +157,6 @@ export class Rows {
     }
     pages.open({ formNo, domId, above });
     // Cancel restores the row as it was offered.
-    if (isOffered) pages.current.earlier = [structuredClone(row)];
+    if (isOffered) pages.current.earlierRows = [structuredClone(row)];
   }
 }

@@ -19,7 +19,7 @@ import type { TransactionState } from './state.ts';
  * one waits only the shorter time, so that a dead line does not delay each step of the user.
  */
 const [patience, shortPatience] = [20_000, 3000];
-/** The same, for a form that the device cannot open by itself. */
+/** Milliseconds that a request waits for the server if the device cannot open the form by itself. */
 const longPatience = 60_000;
 /** Milliseconds that a finish may take. */
 const finishPatience = 1_200_000;
@@ -51,10 +51,12 @@ export class ServerSide {
     private readonly transaction: TransactionState,
     private readonly faults: Faults,
   ) {
-    const { editorId, offline } = transaction;
-    this.editorId = editorId;
+    const { editorId, offline, start } = transaction;
+    // Under the same id, the server recognises a transaction that it has saved before the app ended.
+    this.editorId = start.finishId ?? editorId;
     this.device = offline && !VeltoGlobal.getInstance().keepOnline ? new DeviceSide(transaction, offline) : null;
-    this.isBehind = transaction.start.waiting !== undefined;
+    this.isBehind = start.waiting !== undefined;
+    this.hasAbandonedRequest = this.isBehind && start.finishId === undefined;
   }
 
   /** Whether the server lacks rows of the transaction: it has missed a request, or the session has ended. */
@@ -77,6 +79,7 @@ export class ServerSide {
     await this.catchUp(request.isQuiet);
     const answer = this.isBehind ? null : await this.tryAsk(request, device);
     if (answer) return answer;
+    // For each date, the device keeps one new transaction. Only the server can go on with a second one.
     if (await device.checkOfflineIdExist(request)) {
       const question = 'Unable to establish connection with the server. Would you like to try again ?';
       this.patience = patience;

@@ -39,8 +39,9 @@ export class TransactionState {
     this.key = key;
     this.editorId = waiting?.editorId || editorId || newEditorId();
     const isForDevice = mode !== 'V' && maySaveOnDevice(entry);
-    this.offline = waiting ?? (isForDevice ? new MVeltoOffline(this.objName, this.editorId) : null);
+    this.offline = isForDevice ? (waiting ?? new MVeltoOffline(this.objName, this.editorId)) : null;
     if (waiting) this.loadRows(waiting);
+    this.hasChanges = waiting?.isUnfinished ?? false;
   }
 
   private loadRows(waiting: MVeltoOffline): void {

@@ -84,7 +84,7 @@ export class SubForms {
       const row = listedRow ? data.getRow(listedRow.formNo, listedRow.domId) : store.current;
       const subForm = this.of(row).find((form) => form.formNo === formNo);
       if (!row || !subForm || subForm.isLocked) return;
-      if (!listedRow) pages.current.earlier.push(structuredClone(row));
+      if (!listedRow) pages.current.earlierRows.push(structuredClone(row));
       if (formNo === taxForm) return taxes.open(row);
       const above = { row, key: subForm.parentKey };
       const parameters = { PK_COL_VAL: subForm.parentKey };
@@ -120,10 +120,10 @@ export class SubForms {
    * Removes the sub-form rows that belong to an earlier key of the row. This is done when the user leaves the page,
    * because the key may be changed back before that.
    */
-  async removeOrphans({ formNo, earlier }: OpenPage): Promise<void> {
+  async removeOrphans({ formNo, earlierRows }: OpenPage): Promise<void> {
     const { store } = this;
     const { data, isReadOnly } = this.transaction;
-    const orphans = earlier.flatMap((before) =>
+    const orphans = earlierRows.flatMap((before) =>
       this.of(before).flatMap(({ formNo: no, parentKey }) => {
         const columns = this.keyColumnsOf(no);
         const isKeyOf = ({ values }: TransactionRow) => getPrimaryKeyValue(columns, values) === parentKey;

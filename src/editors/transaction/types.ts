@@ -9,7 +9,7 @@ export interface OpenPage {
   /** For a sub-form, the row that it belongs to, and the key by which the sub-form's rows are found. */
   above?: { row: TransactionRow; key: string };
   /** Earlier states of the row: from when its page opened, and from each time a sub-form was opened. */
-  earlier: TransactionRow[];
+  earlierRows: TransactionRow[];
   isNew?: boolean;
   /** Whether the page lists the records of a lookup, over the form's own list. */
   isSelection?: boolean;
@@ -48,8 +48,10 @@ export interface EditorStart {
   mode: EditorMode;
   /** The record's key, its values joined by ":"; empty for a new one. */
   key?: string;
-  /** The transaction that waits on the device, to be continued. */
+  /** The transaction on the device that is continued: it waits there, or was unfinished when the app ended. */
   waiting?: MVeltoOffline;
+  /** Id under which the server was asked to save it before the app ended, if it had not answered. */
+  finishId?: string;
   editorId?: string;
   /** Values that the first form begins with, by column. */
   presets?: Record<string, string>;

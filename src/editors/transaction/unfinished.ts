@@ -1,57 +1,52 @@
-import { holdWork, isHeldElsewhere, isHeldHere, releaseWork, VeltoConstants } from '../../base/index.ts';
+import { getDefaultDisplayName, isHeldElsewhere, isHeldHere } from '../../base/index.ts';
 import { MenuEntry } from '../../contract/index.ts';
-import { forgetFinished, loadDrafts, MVeltoOffline, reserve, unfinishedTransactions } from '../../offline/index.ts';
-import { currentOwner } from '../../storage/index.ts';
+import {
+  currentApplicationAndSite,
+  findUnfinishedChanges,
+  listWaiting,
+  MVeltoOffline,
+  reserve,
+  unfinishedTransactions,
+  type WaitingTransaction,
+} from '../../offline/index.ts';
 import type { EditorStart } from './types.ts';
-
-const currentApplicationAndSite = () => `${VeltoConstants.conApplNm} ${currentOwner().siteCode}`;
-
-/** Keeps the entered rows of an open transaction. */
-export function keepUnfinished(
-  { entry, key = '' }: EditorStart,
-  { objName, editorId, offlineId, forms }: MVeltoOffline,
-) {
-  holdWork(editorId);
-  const { objType, title } = entry;
-  const applicationAndSite = currentApplicationAndSite();
-  const transaction = { applicationAndSite, objName, objType, title, key, offlineId, forms: [...forms] };
-  unfinishedTransactions().set(editorId, transaction);
-}
-
-/** Forgets a transaction that is saved, or that the user has given up. */
-export function dropUnfinished(editorId: string): void {
-  if (!isHeldHere(editorId)) return;
-  releaseWork(editorId);
-  unfinishedTransactions().delete(editorId);
-}
 
 /** The user's transactions that were unfinished when the app ended. */
 interface FoundWork {
   /** Transactions that were begun in this application and site. They are reserved for this page. */
   starts: EditorStart[];
-  /** Titles of the others. */
+  /** Surveys that wait on the device, and have unfinished changes. */
+  surveys: WaitingTransaction[];
+  /** Titles of transactions that were begun in another application or site. Each is named once. */
   titlesElsewhere: string[];
 }
 
 export async function findUnfinished(): Promise<FoundWork> {
-  await loadDrafts();
-  await forgetFinished();
   const transactions = unfinishedTransactions();
-  const found: FoundWork = { starts: [], titlesElsewhere: [] };
+  await transactions.load();
+  // This also forgets the copies of transactions that were saved since.
+  await findUnfinishedChanges();
+  const found: FoundWork = { starts: [], surveys: [], titlesElsewhere: [] };
   for (const editorId of transactions.subjects) {
-    const { applicationAndSite, objName, objType, title, key, offlineId, forms } = transactions.get(editorId)!;
+    const unfinished = transactions.get(editorId)!;
+    const { applicationAndSite, forms, objName, objType, title, ...saved } = unfinished;
+    const { key, needsServer, finishId, wizardParameters } = saved;
     if (isHeldHere(editorId) || (await isHeldElsewhere(editorId))) continue;
     if (applicationAndSite !== currentApplicationAndSite()) {
-      found.titlesElsewhere.push(title);
+      if (!saved.isNamed) found.titlesElsewhere.push(title || getDefaultDisplayName(objName));
+      transactions.set(editorId, { ...unfinished, isNamed: true });
       continue;
     }
-    // Of two pages that start together, one gets it.
-    if (!(await reserve(offlineId))) continue;
-    holdWork(editorId);
-    const waiting = new MVeltoOffline(objName, editorId, { offlineId, forms: new Map(forms), isUnfinished: true });
+    if (objType === 'S') {
+      found.surveys.push(...(await listWaiting()).filter(({ offlineId }) => offlineId === saved.offlineId));
+      continue;
+    }
+    // If two pages start together, only one of them gets the transaction.
+    if (!(await reserve(saved.offlineId))) continue;
+    const waiting = new MVeltoOffline(objName, editorId, { ...saved, forms: new Map(forms), isUnfinished: true });
     const mode = key ? 'E' : 'A';
-    const entry = MenuEntry.of({ objName, objType, title, isOfflineEnabled: 'true', editMode: mode });
-    found.starts.push({ entry, mode, key, waiting });
+    const entry = MenuEntry.of({ objName, objType, title, isOfflineEnabled: String(!needsServer), editMode: mode });
+    found.starts.push({ entry, mode, key, waiting, finishId, wizardParameters });
   }
   return found;
 }

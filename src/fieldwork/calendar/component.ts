@@ -120,6 +120,10 @@ export class CalendarComponent extends Panel {
 
   /** Draws the calendar for the holder's view and date. It must be in the page, because it is measured. */
   open(): void {
+    // The list takes a part of the room that the pages are measured for.
+    const isMonth = this.holder.targetView === 'MONTHLY';
+    this.list.element.hidden = !isMonth;
+    this.body.element.classList.toggle('cal-with-list', isMonth);
     this.widget.show();
     this.load();
   }
@@ -214,8 +218,6 @@ export class CalendarComponent extends Panel {
       ...(state ? [h('small', { class: 'cal-state' }, state)] : []),
     );
     this.search.textContent = holder.calendarFor || 'My calendar';
-    this.list.element.hidden = !isMonth;
-    this.body.element.classList.toggle('cal-with-list', isMonth);
     if (isMonth) this.list.show(chosenDay, data.monthOf(holder.date), utility.canMove);
     this.widget.element.ariaBusy = String(data.isLoading);
     this.drawNotice();

@@ -17,7 +17,7 @@ function weeksOf(month: Date): Period {
   return { first, days: days > 35 ? 42 : 35 };
 }
 
-/** The days that a view shows around a date. `wide` is the number of days in the day view. */
+/** The days that a view shows around a date. `dayCount` is the number of days in the day view. */
 export function periodOf(view: TargetView, date: Date, dayCount = 1): Period {
   if (view === 'MONTHLY') return weeksOf(date);
   if (view === 'WEEKLY') return { first: mondayOf(date), days: 7 };

@@ -25,13 +25,13 @@ const drawLines = () =>
   hours.map((hour) => h('div', { class: `major-time-interval ${isWorking(hour) ? 'working-hours' : ''}` }));
 const drawHours = () =>
   hours.map((hour) => {
-    const [text = '', half = ''] = timeText(new Date(2000, 0, 1, hour)).split(' ');
+    const [text = '', ampm = ''] = timeText(new Date(2000, 0, 1, hour)).split(' ');
     const words = [h('div', { class: hour === 12 ? 'hour-noon-text' : 'hour-text' }, text)];
-    if (half) words.push(h('div', { class: 'ampm-text' }, half));
+    if (ampm) words.push(h('div', { class: 'ampm-text' }, ampm));
     return h('div', { class: 'hour-label' }, h('div', { class: 'hour-layout' }, ...words));
   });
 
-/** Name and date of a day. They are short where several days share a small screen. */
+/** Name and date of a day. On phones and on Android they are short if the view has several days. */
 function dayTitle(day: Date, isOnly: boolean): HTMLElement[] {
   const state = VeltoGlobal.getInstance();
   const isShort = !isOnly && (state.deviceType === 'Mobile' || state.deviceOS === 'Android');

@@ -22,7 +22,7 @@ export class PeriodFrame extends Widget {
     handle.style.touchAction = 'none';
   }
 
-  /** A year and month, "202405" for instance. */
+  /** Shows the summary of a month, which `period` names as "202405". */
   showCalendarDbrFrame(period: string): void {
     this.frame.src = suiteAddress('CalendarSummaryServlet', { period, argument: this.argument });
   }

@@ -106,7 +106,7 @@ export class VeltoCalendarUtility {
   openEntry(entry: Appointment): Promise<void> {
     return this.run(async () => {
       const { objName, tranId } = readEntryId(entry.id);
-      if (!entry.isOpen) return;
+      if (!entry.canOpen) return;
       const { confirmed = '', defaultTransMode = '' } = await this.findPlan(entry);
       const open = (mode: 'E' | 'V', notice = '') =>
         this.openEditor(this.findObject(objName), { mode, keyValues: `${tranId}:`, notice, isViewOnly: mode === 'V' });

@@ -82,7 +82,7 @@ export class PresentationPlayback {
     this.fill(transaction, feedback);
     const key = await saveAndSend(transaction, this.brand.brand_name, () => false);
     this.hasFeedback = true;
-    // The feedback reports the play as well, so the device needs only one of the two.
+    // Without a key, the feedback waits on the device. It reports the play as well, so the play need not wait, too.
     if (key === null) await performOfflineAction('Delete', this.transaction);
   }
 

@@ -106,7 +106,7 @@ test('a film starts by itself, and one that does not counts as soon as the user 
 
 test("a device plays films, leaflets and pages in the shell's players", async () => {
   const files = new Map<string, unknown>();
-  const calls: [service: string, argument: string][] = [];
+  const calls: [service: string, argument: unknown][] = [];
   const open = vi.fn(() => ({}));
   const folder = 'file:///data/app/';
   const answers: Record<string, (args: unknown[]) => unknown> = {
@@ -119,7 +119,7 @@ test("a device plays films, leaflets and pages in the shell's players", async ()
   const exec = (done: (value: unknown) => void, _: unknown, service: string, action: string, args: unknown[]) => {
     const value = answers[action]?.(args);
     if (service === 'DeviceFiles') done(value ?? null);
-    else calls.push([service, String(args[0])]);
+    else calls.push([service, args[0]]);
   };
   const page = window as { cordova?: object };
   page.cordova = { exec, InAppBrowser: { open } };
@@ -136,7 +136,7 @@ test("a device plays films, leaflets and pages in the shell's players", async ()
     play(name);
     (await find('.feedbackPopup [type=button]')).click();
   }
-  const [[player, flow], ...others] = calls as [[string, string], ...typeof calls];
+  const [[player, [flow]], ...others] = calls as [[string, [flow: string]], ...typeof calls];
   const [brand] = (JSON.parse(flow) as PresentationFlow).PRES_FLOW.BRANDS;
   expect([player, brand!.DOCS[0]!.FILE_PATH]).toEqual(['PresentationPlayer', '/base/cache/downloads/files/_BR101.mp4']);
   expect(others).toContainEqual(['PdfViewer', 'data/app/base/cache/downloads/files/_BR102.pdf']);

@@ -1,6 +1,6 @@
 import { whileBusy, type ShownObject } from '../../base/index.ts';
 import { h, type PageFunction } from '../../kit/index.ts';
-import { tellFailure } from '../../net/index.ts';
+import { askSuite, isSuiteAddress, suiteAddress, tellFailure } from '../../net/index.ts';
 import { sheets } from '../../styles/index.ts';
 import { confirmLoss, NavigationGrid, WallToWallPanel } from '../../widgets/index.ts';
 import { SurveyControls } from './page/controls.ts';
@@ -16,12 +16,24 @@ function isPhone(): boolean {
   return /iPhone/.test(userAgent) || /Android.*Mobile/.test(userAgent);
 }
 
+/** Loads the previous amount, which the suite writes as a page of its own, into the element "prv_amt". */
+async function loadPageAdv(page: SuitePage, address: string): Promise<void> {
+  const amount = page.find<HTMLElement>('prv_amt');
+  if (!amount || !isSuiteAddress(suiteAddress(address))) return;
+  try {
+    await page.put(amount, await askSuite({ servlet: address, method: 'POST', quiet: true, isRepeatable: true }));
+  } catch (error) {
+    tellFailure(error, 'Error loading page\n');
+  }
+}
+
 /** A page of the suite that the user fills in and finishes: a survey, or the summary of an assessment. */
 export abstract class FilledPage extends WallToWallPanel {
   protected page = new SuitePage('survey-page');
   /** Shows the number of missing answers, and leads to the first of them. */
   private readonly nextButton = h('button', { type: 'button', class: 'survey-next', hidden: true });
   private isFinishing = false;
+  /** The page has answers that "Cancel" would delete, so the user is asked first. */
   protected isChanged = false;
 
   constructor(
@@ -73,9 +85,12 @@ export abstract class FilledPage extends WallToWallPanel {
     const controls = new SurveyControls(page, isPhone());
     const { setSurveyResult, setSlidePos, setKnobByClass, setTotlResult, openOverlay } = controls;
     const { getAutocompleteData } = new SurveySearch(page, this.objName);
-    const functions = { setSurveyResult, setSlidePos, setKnobByClass, setTotlResult, openOverlay, getAutocompleteData };
-    const gotFocus = (field: HTMLInputElement) => void (field.value = field.value.trim());
-    await page.show(markup, { ...functions, gotFocus, ...createPictureFunctions(page), ...moreFunctions }, values);
+    const functions = {
+      ...{ setSurveyResult, setSlidePos, setKnobByClass, setTotlResult, openOverlay, getAutocompleteData },
+      gotFocus: (field: HTMLInputElement) => void (field.value = field.value.trim()),
+      loadPageAdv: (address: string) => loadPageAdv(page, address),
+    };
+    await page.show(markup, { ...functions, ...createPictureFunctions(page), ...moreFunctions }, values);
     this.addToContent(page);
     // Some fields change without input. The app may be killed while the user types, before a field has changed.
     for (const type of ['input', 'change'] as const)
@@ -125,6 +140,11 @@ export abstract class FilledPage extends WallToWallPanel {
     } finally {
       this.isFinishing = false;
     }
+  }
+
+  /** Ends the page, although the registry has it: the sync leaves a survey out as long as its page lives. */
+  override goBack(): void {
+    this.close();
   }
 
   /** Asks first if answers would be lost. */

@@ -1,9 +1,16 @@
-import { getRandomNumber, VeltoConstants } from '../../base/index.ts';
+import { getRandomNumber, holdWork, releaseWork, VeltoConstants } from '../../base/index.ts';
 import { surveyServlet, writeSurveyForm, type SurveyRecord } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
 import { isOffline, SuiteFailure, tellFailure } from '../../net/index.ts';
 import { askCached } from '../../objects/index.ts';
-import { closeOffline, MVeltoOffline, saveAndSend, writeOfflineDataToFile } from '../../offline/index.ts';
+import {
+  closeOffline,
+  dropUnfinished,
+  keepUnfinished,
+  MVeltoOffline,
+  saveAndSend,
+  writeOfflineDataToFile,
+} from '../../offline/index.ts';
 import { userCopy } from '../../storage/index.ts';
 import { SurveyDrafts } from './drafts.ts';
 import { FilledPage } from './filled-page.ts';
@@ -15,7 +22,7 @@ const waitingText = 'Your answers wait on this device. They are sent as soon as 
 
 /** A survey that the user answers and finishes. */
 export class OpenSurvey extends FilledPage {
-  /** Stores unfinished answers; null for a survey that waits on the device, because its transaction has them. */
+  /** Stores unfinished answers; null for a survey that waits on the device, which keeps them with its transaction. */
   private drafts: SurveyDrafts | null;
   private transaction: MVeltoOffline;
 
@@ -28,7 +35,12 @@ export class OpenSurvey extends FilledPage {
     super(survey.survey_templ_sh_descr, objName);
     this.drafts = waiting ? null : new SurveyDrafts(objName);
     this.transaction = waiting?.transaction ?? this.createTransaction();
-    this.onDispose(() => closeOffline(this.transaction));
+    if (this.transaction.isUnfinished) holdWork(this.transaction.editorId);
+    this.onDispose(() => {
+      // Answers that the user has neither sent nor given up stay on the device.
+      releaseWork(this.transaction.editorId);
+      closeOffline(this.transaction);
+    });
     void this.getOnDemandSurveyDtl(waiting?.values);
   }
 
@@ -59,8 +71,8 @@ export class OpenSurvey extends FilledPage {
       const name = `SURVEY_DATA_${survey_id}`;
       const markup = await askCached({ servlet: surveyServlet, parameters, name, isUsable });
       const draft = await this.drafts?.find(survey_id);
-      // "Cancel" drops what was entered earlier, too.
-      this.isChanged = draft !== undefined;
+      // "Cancel" would delete the answers of an earlier visit, too.
+      this.isChanged = draft !== undefined || this.transaction.isUnfinished;
       if (draft) this.transaction = this.createTransaction(draft.get(offlineIdName));
       await this.showPage(markup, values ?? draft);
     } catch (error) {
@@ -70,13 +82,21 @@ export class OpenSurvey extends FilledPage {
   }
 
   protected override keepAnswers(): void {
-    const offlineId = { name: offlineIdName, value: this.transaction.offlineId };
-    void this.drafts?.keep(this.survey.survey_id, [...this.page.answers, offlineId]);
+    const { drafts, objName, page, survey, title, transaction } = this;
+    const offlineId = { name: offlineIdName, value: transaction.offlineId };
+    if (drafts) return void drafts.keep(survey.survey_id, [...page.answers, offlineId]);
+    const copy = new MVeltoOffline(objName, transaction.editorId, transaction);
+    copy.setForm('3.1', this.writeAnswers());
+    keepUnfinished(copy, { objType: 'S', title, key: '' });
+  }
+
+  private writeAnswers(): string {
+    return writeSurveyForm({ objName: 'emp_survey', answers: this.page.answers, withId: true });
   }
 
   protected override async submitSurveyData(): Promise<void> {
     const { survey, transaction, objName } = this;
-    const xml = writeSurveyForm({ objName: 'emp_survey', answers: this.page.answers, withId: true });
+    const xml = this.writeAnswers();
     transaction.setForm('3.1', xml);
     await userCopy(`SURVEY_RESULT_${survey.survey_id}`).keep(xml);
     // A survey that already waits is sent as a waiting transaction, so that the device knows when it has arrived.
@@ -130,6 +150,7 @@ export class OpenSurvey extends FilledPage {
   }
 
   protected override async deleteStoredAnswers(): Promise<void> {
-    await this.drafts?.keep(this.survey.survey_id, null);
+    if (this.drafts) await this.drafts.keep(this.survey.survey_id, null);
+    else dropUnfinished(this.transaction.editorId);
   }
 }

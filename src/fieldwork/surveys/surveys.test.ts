@@ -3,10 +3,19 @@ import { page } from 'vitest/browser';
 import { headOf, recordsOf, rowsOf } from '../../../server/company/index.ts';
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { signIn, startSession } from '../../../test/session.ts';
-import { openScreen, VeltoGlobal } from '../../base/index.ts';
+import { openScreen, releaseWork, VeltoGlobal } from '../../base/index.ts';
 import { decodeAnswer, MenuEntry, writeSurveyForm } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
-import { listWaiting, navigateToEditor, performOfflineDelete, sync } from '../../offline/index.ts';
+import {
+  keepUnfinished,
+  listWaiting,
+  MVeltoOffline,
+  navigateToEditor,
+  performOfflineDelete,
+  sync,
+  unfinishedTransactions,
+  writeOfflineDataToFile,
+} from '../../offline/index.ts';
 import { deviceValue, removeCopies } from '../../storage/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { contribute } from '../contribution.ts';
@@ -22,6 +31,7 @@ beforeEach(() => {
   vi.spyOn(box(), 'showConfirm').mockResolvedValue(false);
   vi.spyOn(box(), 'showAlert').mockResolvedValue();
   onTestFinished(async () => {
+    vi.spyOn(box(), 'showConfirm').mockResolvedValue(true);
     for (const transaction of await listWaiting()) await performOfflineDelete(transaction);
   });
 });
@@ -97,7 +107,7 @@ test('answers of an earlier time are there again, and are not dropped without a 
   vi.mocked(box().showConfirm).mockResolvedValue(true);
   press('Cancel');
   await vi.waitFor(() => expect(document.querySelector('.survey-panel')).toBeTruthy());
-  expect(document.querySelector('.survey-note')).toBeNull();
+  await vi.waitFor(() => expect(document.querySelector('.survey-note')).toBeNull());
 });
 
 test('a survey arrives once when the app is killed before the answer, and the user finishes it again', async () => {
@@ -124,6 +134,7 @@ test('what was typed into a summary is there after another sign-in, also when th
   };
   const agreed = () => document.querySelector<HTMLTextAreaElement>('.survey-page textarea');
   await openSummary();
+  await expect.element(page.getByText('Total of the first assessment: 27')).toBeVisible();
   // The app is killed before the user has left the field.
   agreed()!.value = 'Two visits a week';
   agreed()!.dispatchEvent(new Event('input', { bubbles: true }));
@@ -134,7 +145,7 @@ test('what was typed into a summary is there after another sign-in, also when th
   expect(agreed()!.value).toBe('Two visits a week');
 });
 
-test('without a network a survey waits, can be gone on with, and is sent once', async () => {
+test('without a network a survey waits, can be gone on with, also after a kill, and is sent once', async () => {
   await deviceValue('emp_survey_OFFLINE-OBJTYPE').save('S');
   await openCoaching();
   suite.network = false;
@@ -146,8 +157,19 @@ test('without a network a survey waits, can be gone on with, and is sent once', 
   const marks = () => [...document.querySelectorAll('.survey-panel')].map((panel) => panel.lastChild!.textContent);
   const period = expect.stringMatching(/^Effective/);
   await vi.waitFor(() => expect(marks()).toEqual([period, 'Waiting']));
-  await navigateToEditor((await listWaiting())[0]!);
-  await vi.waitFor(() => expect(rows()[1]?.querySelector<HTMLInputElement>('.result')?.value).toBe('6'));
+  const openWaiting = async (answer: string) => {
+    await navigateToEditor((await listWaiting())[0]!);
+    await vi.waitFor(() => expect(rows()[1]?.querySelector<HTMLInputElement>('.result')?.value).toBe(answer));
+  };
+  await openWaiting('6');
+  type(rows()[1]!.querySelector('.result'), '9');
+  // The app ends before the user has finished.
+  (VeltoGlobal.getInstance().currentScreen as WallToWallPanel).close();
+  await openWaiting('9');
+  vi.mocked(box().showConfirm).mockResolvedValueOnce(true);
+  press('Cancel');
+  await vi.waitFor(() => expect(VeltoGlobal.getInstance().currentScreen).not.toMatchObject({ title: 'Joint visit' }));
+  await openWaiting('6');
   type(rows()[1]!.querySelector('.result'), '9');
   press('Finish');
   await vi.waitFor(() => expect(VeltoGlobal.getInstance().currentScreen).not.toMatchObject({ title: 'Joint visit' }));
@@ -161,6 +183,21 @@ test('without a network a survey waits, can be gone on with, and is sent once', 
   expect(answered().map((record) => rowsOf(record, 2)[1]!.values.result)).toEqual(['6', '9', '9']);
 });
 
+test('changes to a waiting survey that has closed meanwhile stay until the user discards them', async () => {
+  await deviceValue('emp_survey_OFFLINE-OBJTYPE').save('S');
+  const survey = new MVeltoOffline('emp_survey', 'MAYA1');
+  const answers = [{ name: 'Detail1.1.survey_id', value: 'CLOSED' }];
+  survey.setForm('3.1', writeSurveyForm({ objName: 'emp_survey', answers, withId: true }));
+  const waiting = await writeOfflineDataToFile(survey);
+  keepUnfinished(survey, { objType: 'S', title: 'Closed', key: '' });
+  releaseWork('MAYA1');
+  await expect(navigateToEditor(waiting)).rejects.toThrow('not sent before you discard');
+  expect(unfinishedTransactions().subjects).toEqual(['MAYA1']);
+  vi.mocked(box().showConfirm).mockResolvedValue(true);
+  await expect(navigateToEditor(waiting)).rejects.toThrow('can still be sent');
+  expect(unfinishedTransactions().subjects).toEqual([]);
+});
+
 test('a page writes the option that was chosen, runs its own functions only, and keeps its values', async () => {
   const page = new SuitePage('');
   onTestFinished(() => page.dispose());
@@ -172,7 +209,8 @@ test('a page writes the option that was chosen, runs its own functions only, and
   );
   const markup = `${option('Yes')}${option('No')}<input name="Detail2.2.result" id="Detail2.2.result"
     onkeyup="follow('it\\'s', 7, this.value); alert(1); constructor('x')"><script>alert(2)</script>
-    <form action="/x"><input type="checkbox" name="Detail2.3.result" value="a" checked></form>${boxes.join('')}`;
+    <form action="/x"><input type="checkbox" name="Detail2.3.result" value="a" checked></form>${boxes.join('')}
+    <input name="reviewer" isReq="true">`;
   await page.show(
     markup,
     { follow },
@@ -181,8 +219,9 @@ test('a page writes the option that was chosen, runs its own functions only, and
       ['Detail2.4.result', 'Old, torn,New'],
     ]),
   );
-  expect(page.missing.map(({ message }) => message)).toEqual(['Please Enter result.']);
+  expect(page.missing.map(({ message }) => message)).toEqual(['Please Enter result.', 'Please Enter reviewer.']);
   page.findAll('[value=No]')[0]!.checked = true;
+  type(page.find('reviewer'), 'OMAR');
   expect(page.missing).toEqual([]);
   type(page.find('Detail2.2.result'), 'Łuk');
   expect(page.answers.map(({ name, value }) => [name, value])).toEqual([
@@ -190,6 +229,7 @@ test('a page writes the option that was chosen, runs its own functions only, and
     ['Detail2.2.result', 'Łuk'],
     ['Detail2.3.result', 'a'],
     ['Detail2.4.result', 'Old, torn,New'],
+    ['reviewer', 'OMAR'],
   ]);
   expect(follow.mock.calls).toEqual([["it's", 7, 'Łuk']]);
   expect(window.alert).not.toHaveBeenCalled();

@@ -20,15 +20,9 @@ function open(date: Date): VisitMapView {
   });
   return view;
 }
-/** The suite's first visits are planned from 35 days ago on, on working days. */
-function workingDay(): Date {
-  const date = new Date();
-  while (date.getDay() % 6 === 0) date.setDate(date.getDate() + 1);
-  return date;
-}
 
 test('a day tells its visits in their order, on the map with their address; a day without any says so', async () => {
-  const view = open(workingDay());
+  const view = open(new Date());
   await expect.element(page.getByRole('button', { name: 'Show visit 2 on the map' })).toBeVisible();
   const times = [...view.element.querySelectorAll('.visitDetails')].map(
     ({ textContent }) => /\d\d:\d\d/.exec(textContent)?.[0],
@@ -47,19 +41,19 @@ test('a day tells its visits in their order, on the map with their address; a da
 
 test.each(['status500', 'page', 'half'] as const)('an answer that fails (%s) can be asked for again', async (kind) => {
   suite.try(kind, { match: 'GET_DATA' });
-  open(workingDay());
+  open(new Date());
   await page.getByRole('list').getByRole('button', { name: 'Try again' }).click();
   await expect.element(page.getByRole('button', { name: 'Show visit 1 on the map' })).toBeVisible();
 });
 
 test('without a network a day shows as it was last seen, and others say that they are missing', async () => {
-  const first = open(workingDay());
+  const first = open(new Date());
   const visit = page.getByRole('button', { name: 'Show visit 2 on the map' });
   await expect.element(visit).toBeVisible();
   first.bar.remove();
   first.dispose();
   suite.network = false;
-  open(workingDay());
+  open(new Date());
   await expect.element(visit).toBeVisible();
   await expect.element(page.getByText('The visits are as you last saw them.')).toBeVisible();
   await page.getByRole('button', { name: 'Next day' }).click();
@@ -68,7 +62,7 @@ test('without a network a day shows as it was last seen, and others say that the
 
 test('a map that begins with a day without visits is a map all the same', async () => {
   suite.company.records.set('planned_visit', []);
-  const view = open(workingDay());
+  const view = open(new Date());
   await expect.element(page.getByText('There are no visits on this day.')).toBeVisible();
   await vi.waitFor(() => expect(view.element.querySelector('.leaflet-tile')).not.toBeNull());
 });

@@ -5,7 +5,11 @@ import { defaultCentre, mapService, MapView } from '../../media/index.ts';
 import { EntryPopup, type FormatField } from '../../widgets/index.ts';
 import { searchPlaces } from '../places/index.ts';
 
-const titleOf = (label: string) => label.charAt(0).toUpperCase() + label.slice(1);
+/** The words before the label's colon, with a capital letter: "Shop" for " shop : ". */
+function titleOf(label: string): string {
+  const words = label.split(':')[0]!.trim();
+  return words.charAt(0).toUpperCase() + words.slice(1);
+}
 
 /** A popup to choose one position on a map: by a search, by a press, or by moving the pin. */
 export class LocationPicker extends EntryPopup {

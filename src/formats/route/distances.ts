@@ -1,3 +1,4 @@
+import { figureLanguage } from '../../base/index.ts';
 import { readPosition, type Position } from '../../contract/index.ts';
 import { mapService } from '../../media/index.ts';
 
@@ -20,5 +21,5 @@ export async function findDistances(points: readonly string[]): Promise<Distance
 export function distanceText(metres: number): string {
   const isFar = metres >= 1000;
   const amount = isFar ? metres / 1000 : metres;
-  return `${amount.toLocaleString(undefined, { maximumFractionDigits: isFar ? 1 : 0 })} ${isFar ? 'km' : 'm'}`;
+  return `${amount.toLocaleString(figureLanguage, { maximumFractionDigits: isFar ? 1 : 0 })} ${isFar ? 'km' : 'm'}`;
 }

@@ -12,7 +12,9 @@ const readTag = (text: string): Tag => {
   const [prefix = '', type = '', ...words] = text.split(':');
   return { prefix, type, words: words.join(':').trim() };
 };
-const writeTag = ({ prefix, type, words }: Tag) => [prefix, type, words.replace(/[,:\s]+/g, ' ').trim()].join(':');
+/** Replaces the characters that separate tags and their parts. */
+const cleanWords = (text: string) => text.replace(/[,:\s]+/g, ' ').trim();
+const writeTag = ({ prefix, type, words }: Tag) => [prefix, type, cleanWords(words)].join(':');
 
 interface TagKind {
   key: string;
@@ -68,7 +70,7 @@ export class TagInput extends Widget implements FormatView {
   /** Makes tags of the typed text. While the user is typing, a text that already is a tag stays in the box. */
   private add(isTyping: boolean): void {
     const presentLabels = this.tokens.labels;
-    const typed = this.box.value.split(',').map((text) => text.trim());
+    const typed = this.box.value.split(',').map(cleanWords);
     const added = [...new Set(typed.filter(Boolean))].map((words) => ({
       prefix: 'type',
       type: this.kinds[0]?.key ?? '',
@@ -77,7 +79,8 @@ export class TagInput extends Widget implements FormatView {
     const newTags = added.filter(({ words }) => !presentLabels.includes(words));
     this.box.value = isTyping && added.length === 1 && !newTags.length ? added[0]!.words : '';
     if (!newTags.length) return;
-    this.tokens.add(newTags.map(writeTag).join(','));
+    // Unlike `tokens.add`, this keeps a tag that differs from another one only in its capital letters.
+    this.tokens.value = [this.tokens.value, ...newTags.map(writeTag)].filter(Boolean).join(',');
     this.field.change(this.tokens.value);
   }
 

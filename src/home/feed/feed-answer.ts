@@ -1,5 +1,5 @@
 import { VeltoConstants } from '../../base/index.ts';
-import { readFeedRows, writeFeedArguments, type TransactionRow } from '../../contract/index.ts';
+import { readFeedRows, readRowsFile, writeFeedArguments, type TransactionRow } from '../../contract/index.ts';
 import { askSuite, type Parameters } from '../../net/index.ts';
 import { askAnew, findCached, requestServlet, type FeedQuery } from '../../objects/index.ts';
 import { createListId, findListId, firstRowNumbers, copiedRows, pageName } from './feed-copies.ts';
@@ -141,8 +141,12 @@ export class FeedAnswer {
   private async ask(first: number, last: number): Promise<TransactionRow[]> {
     const { signal } = this.cancellation;
     const request = { servlet: requestServlet, parameters: this.createParameters(first, last), quiet: true, signal };
-    const copyName = await this.findCopyName(first);
-    return readFeedRows(await (copyName ? askAnew({ ...request, name: copyName }) : askSuite(request)));
+    const getWhole = async (answer: string) => {
+      const file = readRowsFile(answer);
+      return file ? askSuite({ servlet: file, quiet: true, signal }) : answer;
+    };
+    const name = await this.findCopyName(first);
+    return readFeedRows(await (name ? askAnew({ ...request, name, getWhole }) : getWhole(await askSuite(request))));
   }
 
   private createParameters(first: number, last: number): Parameters {

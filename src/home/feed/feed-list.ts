@@ -57,7 +57,7 @@ export class FeedList extends Widget {
     this.list.update(rows);
     if (!topRow || topRow === rows[topIndex]) return;
     const newIndex = rows.findIndex((row) => idOf(row) === idOf(topRow));
-    if (newIndex >= 0) this.scroller.scrollTop += (newIndex - topIndex) * rowHeight;
+    if (newIndex >= 0) this.scroller.scrollTop += (newIndex - topIndex) * this.list.rowHeight;
   }
 
   private draw(row: FeedRow, index: number): HTMLElement {

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { recordsOf } from '../../../server/company/index.ts';
 import type { TestSuite } from '../../../server/for-tests.ts';
@@ -64,6 +64,41 @@ test('the rows do not wait for the lookups of the editor', async () => {
   suite.try('never', { match: 'ACTION=OBJ_POPHELPINFO' });
   await open('sales_order');
   await vi.waitFor(() => expect(texts()).not.toHaveLength(0), 10_000);
+});
+
+test.each(['17', '/VeltoRIA/lists/17.xml'])('rows also come from a file of the server: %s', async (file) => {
+  const ask = globalThis.fetch;
+  let rows = '';
+  globalThis.fetch = async (input, init) => {
+    const { url } = new Request(input, init);
+    if (/HDR_DATA\(17\)\.xml|lists\/17\.xml/.test(url)) return new Response(rows);
+    const answer = await ask(input, init);
+    if (!url.includes(data)) return answer;
+    rows = await answer.text();
+    return new Response(`Success,${file}`);
+  };
+  onTestFinished(() => void (globalThis.fetch = ask));
+  const screen = await open('sales_order');
+  await vi.waitFor(() => expect(texts()).not.toHaveLength(0));
+  const online = texts();
+  screen.close();
+  // The device keeps the rows, not the name of the file.
+  suite.network = false;
+  await open('sales_order');
+  await vi.waitFor(() => expect(texts()).toEqual(online));
+});
+
+test.each([
+  ['VI', false],
+  ['VE', true],
+])('with the rights %s, the button for a new record is hidden: %s', async (rights, isHidden) => {
+  const object = suite.company.objects.find(({ name }) => name === 'sales_order')!;
+  const ownRights = object.rights;
+  onTestFinished(() => void (object.rights = ownRights));
+  object.rights = { MAYA: rights };
+  await open('sales_order');
+  await vi.waitFor(() => expect(texts()).not.toHaveLength(0));
+  expect(document.querySelector<HTMLElement>('.addOverIconContainer')!.hidden).toBe(isHidden);
 });
 
 test('a card that the server has drawn selects its record', async () => {
@@ -232,7 +267,8 @@ test('without a network the feed shows what the device has, and says so', async 
   await vi.waitFor(() => expect(note()).toContain('This list could not be loaded.'));
   suite.network = true;
   button('Try again').click();
-  await vi.waitFor(() => expect(texts()).not.toHaveLength(0));
+  // The rows have their names, not only their keys.
+  await vi.waitFor(() => expect(texts()[0]).toBe('York Road Minimart Eastmoor'));
   unknown.close();
 });
 

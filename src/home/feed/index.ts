@@ -104,13 +104,14 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
     this.addButton.addEventListener('click', () => void this.openEditor({ mode: 'A', presets }));
     this.addButton.append(icon(mdiPlus));
     for (const part of [this.notice, this.addButton]) this.add(new Widget(part));
+    this.element.classList.add('feed-frame');
     this.content.element.classList.add('feed-contents');
     this.list = this.addToContent(new FeedList(entry.title, this.content.element, (row) => this.drawRow!(row)));
     this.list.events.on('open', (row) => void this.tapRow(row));
     this.list.events.on('selection', (rows) => this.showSelection(rows));
     this.addToContent(this.listEnd);
     this.listen(this.content.element, 'scroll', () => this.loadAhead(), { passive: true });
-    this.listen(window, 'online', () => this.page.isOffline && this.reload());
+    this.listen(window, 'online', () => (this.page.isOffline || this.page.failure !== null) && this.reload());
 
     const isOurs = (news: { objName: string }) => news.objName === objName;
     this.onDispose(this.page.events.on('change', () => this.draw()));
@@ -132,6 +133,7 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
     const { page } = this;
     const purify = loadPurifier().catch(() => wordsOf);
     await page.open(() => this.createParts());
+    if (!page.details.object) await this.waitForDetails();
     const drawRow = compileRow(page, await purify);
     this.drawRow = (row) => {
       const element = drawRow(row);
@@ -143,6 +145,14 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
     if (searchText) this.search.searchFor(searchText);
     else if (page.needsInput) page.askForArgument();
     else if (page.needsSearch) this.search.focus();
+  }
+
+  /** Resolves when a later try has loaded the object's details, without which rows would show just their keys. */
+  private waitForDetails(): Promise<void> {
+    const { page } = this;
+    return new Promise((resolve) => {
+      this.onDispose(page.events.on('change', () => page.details.object && !page.isLoading && resolve()));
+    });
   }
 
   /** Creates the parts of other features before the first rows are requested, because a part may narrow the request. */
@@ -236,7 +246,7 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
     this.drawnQuestion = page.shownQuestion;
     for (const part of this.parts) part.onRowsChange?.();
     this.refreshButton.classList.toggle('feed-turning', page.isLoading);
-    this.addButton.hidden = this.isSelecting || !page.details.may('A');
+    this.addButton.hidden = this.isSelecting || !page.details.may('A', 'I');
     this.drawNotes();
     this.loadAhead();
   }
@@ -307,7 +317,7 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
 
   private showSelection(rows: readonly FeedRow[] | null): void {
     this.isSelecting = rows !== null;
-    this.addButton.hidden = this.isSelecting || !this.page.details.may('A');
+    this.addButton.hidden = this.isSelecting || !this.page.details.may('A', 'I');
     if (!rows) return this.setFooter(null);
     const button = (name: string, style: string, run: () => unknown) =>
       h('button', { type: 'button', class: style, onclick: run as EventListener }, name);

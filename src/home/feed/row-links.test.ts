@@ -6,7 +6,7 @@ import { defineScreen } from '../../base/index.ts';
 import { DeviceFileUtil } from '../../bridges/index.ts';
 import { LinkActionInfoBean, MenuEntry, writeObjectDetails } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
-import { findActions, findLinks, ObjDetails, performLinkAction, readChange } from '../../objects/index.ts';
+import { choicesOf, findActions, findLinks, ObjDetails, performLinkAction, readChange } from '../../objects/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { contribute } from '../contribution.ts';
 import { openFeed } from './index.ts';
@@ -87,6 +87,18 @@ test.each([
   expect(opened.mock.lastCall).toEqual(expected);
   const nobody = { ...record, values: { buyer: '' } };
   if (lilnkType < '3') await expect(performLinkAction(link, nobody)).rejects.toThrow('Buyer: nothing is entered here.');
+});
+
+test('menus show the pictures that the server names', () => {
+  const details = ObjDetails.of('thing');
+  const images = ['tarvex/images/a.png', 'images/a.png', '/images/a.png', 'null', ''];
+  const actions = images.map((image) => {
+    return { title: `Open ${image}`, image, actionType: 'U', serviceHandler: '2', objContext: '1' };
+  });
+  details.setDetails(writeObjectDetails({ object: { objName: 'thing' }, forms: [], actions }));
+  const choices = choicesOf([{ details, key: '1', values: {} }]).filter(({ kind }) => kind === 'call');
+  const address = expect.stringMatching(/[^x]\/tarvex\/images\/a\.png$/);
+  expect(choices.map(({ image }) => image)).toEqual([address, address, address, undefined, undefined]);
 });
 
 test('who came by a link is not offered it again; a record offers what suits its state', () => {

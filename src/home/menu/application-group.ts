@@ -3,13 +3,13 @@ import { h, Widget } from '../../kit/index.ts';
 import { suiteAddress } from '../../net/index.ts';
 import { lastSignIn } from '../../storage/index.ts';
 
-/** The name and description under which the server lists an application. */
+/** The group of an application, "CRM" for instance, and the application's description. */
 export interface ApplicationGroup {
   group: string;
   description: string;
 }
 
-/** Finds the current application's group. After a sign-in without a network, it comes from an earlier sign-in. */
+/** Finds the current application's group. After a sign-in without a network, an earlier sign-in has stored it. */
 async function findGroup(): Promise<ApplicationGroup> {
   const { applicationGroup, applicationDescription, conApplNm } = VeltoConstants;
   if (applicationGroup) return { group: applicationGroup, description: applicationDescription };

@@ -1,4 +1,4 @@
-import { perSession, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
+import { getCommonParams, perSession, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
 import { readFavourites, type MenuEntry } from '../../contract/index.ts';
 import { askAnew, cachedSource, SuiteAnswer, type CachedQuestion } from '../../objects/index.ts';
 
@@ -16,7 +16,10 @@ export class VeltoMobFvrtGridGen extends SuiteAnswer<MenuEntry[]> {
   private constructor() {
     const question = {
       servlet: 'MVeltoFavouriteServlet',
-      parameters: parametersFor('FAVOURITE'),
+      parameters: {
+        ...parametersFor('FAVOURITE'),
+        ...(VeltoGlobal.getInstance().isHostedMode() ? {} : Object.fromEntries(getCommonParams())),
+      },
       name: `${VeltoConstants.userId}_FAVOURITE`,
     };
     super({ ...cachedSource(question, readFavourites), showsCopyFirst: true });

@@ -48,7 +48,7 @@ async function isPositionReady(): Promise<boolean> {
 /** Opens the object's list, and a new transaction on top of it. */
 async function openForAdding(entry: MenuEntry): Promise<AppScreen | null> {
   const details = await whileBusy(() => loadObjDetails(entry.objName, { objType: entry.objType }));
-  if (!details.may('A')) throw new Error('You are not authorized user to add transaction.');
+  if (!details.may('A', 'I')) throw new Error('You are not authorized user to add transaction.');
   const list = await createMVeltoEditorPanel({ ...entry, objType: 'T', title: details.object?.title || entry.title });
   return list && openEditor({ ...entry, objType: 'T', id: `ID001~${getRandomNumber()}` }, { mode: 'A' });
 }
@@ -79,7 +79,8 @@ export async function openMenuEntry(entry: MenuEntry): Promise<void> {
   if (refusal) return plainAlert(refusal);
   if (isOpen(entry)) return;
   const opening = (lastOpened = { entry, screen: null as AppScreen | null });
+  // The user may be back at the start panel before the screen has loaded.
+  void rememberOpened(entry.id);
   opening.screen = await open(entry);
-  if (opening.screen) void rememberOpened(entry.id);
-  else if (lastOpened === opening) lastOpened = null;
+  if (!opening.screen && lastOpened === opening) lastOpened = null;
 }

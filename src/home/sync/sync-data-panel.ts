@@ -20,8 +20,10 @@ export async function startSync(): Promise<void> {
   try {
     const { size } = await sync();
     debugLog(`onSuccess :: result : [${size}]`);
-    if (!size && (await listWaiting()).length)
-      await box.showAlert('What is open in an editor is sent when it is finished there.');
+    if ((await listWaiting()).length)
+      await box.showAlert(
+        'What is open in an editor or has unfinished changes was not sent. Finish it there, or give up the changes.',
+      );
   } catch (error) {
     debugLog(`onFailure :: reason : [${messageOf(error)}]`);
     // The row of a refused transaction shows the reason already.

@@ -52,7 +52,9 @@ test('the sync screen shows what waits and why, follows a run, opens and deletes
   expect(open).toHaveBeenCalledOnce();
   for (let left = 3; left > 0; left--) {
     document.querySelector<HTMLElement>('#sync_delete')!.click();
-    await vi.waitFor(async () => expect(await listWaiting()).toHaveLength(left - 1));
+    // The row leaves the screen after its transaction has left the device.
+    await vi.waitFor(() => expect(document.querySelectorAll('#sync_delete')).toHaveLength(left - 1));
+    expect(await listWaiting()).toHaveLength(left - 1);
   }
   await vi.waitFor(() => expect(document.body.innerText).toContain('No Offline Saved Transactions'));
   screen.close();

@@ -48,7 +48,9 @@ export class WaitingRow extends Widget {
 
   constructor(private readonly transaction: WaitingTransaction) {
     super(h('div', { id: `syncFeed_${transaction.dataKey}`, class: 'sync-row' }));
-    const mark = transaction.recordKey ? [h('span', { class: 'sync-files' }, 'Files waiting')] : [];
+    // A customer may have an order and a visit on the same day, and both rows would read alike.
+    const kind = transaction.recordKey ? 'Files waiting' : userMenu.find(transaction.objName)?.title;
+    const mark = kind ? [h('span', { class: 'sync-files' }, kind)] : [];
     const content = new TouchWidget(h('div', { class: 'sync-row-content' }, this.icon, this.detail, ...mark), () =>
       openWaiting(transaction),
     );

@@ -28,11 +28,11 @@ function colourAt(right: number): number[] {
 }
 
 test.each<[string, Partial<Drawing>, string]>([
-  ['one series', {}, 'Sales: North 1,200, South 30'],
+  ['one series', { series: [{ data: [350000, 30] }] }, 'Sales: North 3,50,000, South 30'],
   ['a format of its own', { kind: 'pie', format: (value) => `₹ ${value}` }, 'Sales: North ₹ 1200, South ₹ 30'],
   ['no values', { series: [{ data: [] }] }, 'Sales: no data'],
   ['two series', { series: [{ label: 'A', data: [1] }, { label: 'B', data: [2] }] }, 'Sales: A North 1, B North 2'], // prettier-ignore
-  ['a heat map', { kind: 'matrix', labels: [], series: [{ data: [{ x: 'Mon', y: 'S1', v: 4 }] }] }, 'Sales: Mon, S1, 4'], // prettier-ignore
+  ['a heat map', { kind: 'matrix', labels: [], series: [{ data: [{ x: '2027', y: 'S1', v: 4000 }] }] }, 'Sales: 2027, S1, 4,000'], // prettier-ignore
 ])('a chart with %s fills its place and says what it shows', async (_, part, words) => {
   await view.draw({ ...sales, ...part });
   const canvas = place.querySelector('canvas')!;

@@ -27,7 +27,7 @@ import {
   type Scale,
 } from 'chart.js';
 import { color, merge } from 'chart.js/helpers';
-import { perTask } from '../../base/index.ts';
+import { figureLanguage, perTask } from '../../base/index.ts';
 import { chartColour, type ChartKind, type ChartMark, type Drawing } from './index.ts';
 import { writeCentreText, writeValues } from './texts.ts';
 
@@ -99,11 +99,16 @@ function textOf(value: unknown, format: Drawing['format']): string {
   if (value === null || value === undefined) return '';
   if (typeof value === 'object') {
     const { x, y, v, r } = value as Record<string, unknown>;
-    return [x, y, v ?? r].filter((part) => part !== undefined).join(', ');
+    // Columns and rows of a heat map have names, which stay as they are: "2027", "03".
+    const write = (part: unknown) => (typeof part === 'number' ? textOf(part, format) : part);
+    return [x, y, v ?? r]
+      .filter((part) => part !== undefined)
+      .map(write)
+      .join(', ');
   }
   const number = Number(value);
   if (Number.isNaN(number)) return String(value);
-  return format ? format(number) : number.toLocaleString();
+  return format ? format(number) : number.toLocaleString(figureLanguage);
 }
 
 function markAt({ series, labels = [] }: Drawing, seriesIndex: number, index: number): ChartMark {
@@ -215,30 +220,30 @@ function optionsOf(drawing: Drawing, ink: string, line: string): ChartOptions {
   const { kind, series, stacked, values, zoom, format, onSelect } = drawing;
   const count = series.reduce((sum, { data }) => sum + data.length, 0);
   const isStill = count > maxAnimatedMarks || matchMedia('(prefers-reduced-motion: reduce)').matches;
-  const isLying = kind === 'horizontalBar';
+  const isHorizontal = kind === 'horizontalBar';
   const tickOf = (value: string | number) => {
     if (format || Math.abs(Number(value)) < 1e6) return textOf(value, format);
     // A large number in full length would take the chart's room.
-    return Number(value).toLocaleString(undefined, { notation: 'compact', maximumSignificantDigits: 4 });
+    return Number(value).toLocaleString(figureLanguage, { notation: 'compact', maximumSignificantDigits: 4 });
   };
   const ticks = { color: ink, callback: tickOf };
   const valueAxis = { stacked, beginAtZero: true, grid: { color: line }, ticks };
-  // Names beside lying bars get a third of the width. Names under others get their own place, or slanting a third of
-  // the height. The tool tip has them whole.
+  // Names beside horizontal bars get a third of the width. Names under others get their own place, or slanting a third
+  // of the height. The tool tip has them whole.
   const nameOf = function (this: Scale, value: string | number) {
     const { width, height } = this.chart;
-    const room = isLying ? width / 3 : Math.max(height / 3, width / (this.max - this.min + 2));
+    const room = isHorizontal ? width / 3 : Math.max(height / 3, width / (this.max - this.min + 2));
     return shorten(this.getLabelForValue(Number(value)), room);
   };
   // Names are left out only where there is no room for a line each. Long names slant.
   const autoSkip = ({ scale }: { scale: Scale }) => {
     const { width, height } = scale.chart;
-    const room = (isLying ? height : 0.8 * width) / (scale.max - scale.min + 1);
+    const room = (isHorizontal ? height : 0.8 * width) / (scale.max - scale.min + 1);
     return room < 1.3 * Number(Chart.defaults.font.size);
   };
   const nameAxis = { stacked, grid: { display: false }, ticks: { color: ink, callback: nameOf, autoSkip } };
   const radialScales = { r: { ...valueAxis, ticks: { ...ticks, maxTicksLimit: 5 }, pointLabels: { color: ink } } };
-  const [lyingScales, standingScales] = [
+  const [horizontalScales, verticalScales] = [
     { x: valueAxis, y: nameAxis },
     { x: nameAxis, y: valueAxis },
   ];
@@ -251,19 +256,19 @@ function optionsOf(drawing: Drawing, ink: string, line: string): ChartOptions {
     doughnut: () => ({}),
     polarArea: () => radialScales,
     radar: () => radialScales,
-    horizontalBar: () => lyingScales,
+    horizontalBar: () => horizontalScales,
     scatter: () => ({ x: valueAxis, y: { ...valueAxis } }),
     bubble: () => ({ x: valueAxis, y: { ...valueAxis } }),
     matrix: () => ({ x: cellAxis('x'), y: cellAxis('y') }),
   };
   return {
     color: ink,
-    indexAxis: isLying ? 'y' : 'x',
+    indexAxis: isHorizontal ? 'y' : 'x',
     maintainAspectRatio: false,
     animation: isStill ? false : { duration: 250 },
     // Room for the values beside the longest bar.
-    layout: { padding: values && !isRound(drawing) ? (isLying ? { right: 48 } : { top: 20 }) : 0 },
-    scales: scales[kind]?.() ?? standingScales,
+    layout: { padding: values && !isRound(drawing) ? (isHorizontal ? { right: 48 } : { top: 20 }) : 0 },
+    scales: scales[kind]?.() ?? verticalScales,
     onHover: (event, active) => {
       const target = event.native?.target as HTMLElement | null;
       if (onSelect && target) target.style.cursor = active.length ? 'pointer' : '';
@@ -282,8 +287,12 @@ function optionsOf(drawing: Drawing, ink: string, line: string): ChartOptions {
       },
       ...(zoom && {
         zoom: {
-          pan: { enabled: true, mode: isLying ? 'y' : 'x' },
-          zoom: { pinch: { enabled: true }, wheel: { enabled: true, modifierKey: 'ctrl' }, mode: isLying ? 'y' : 'x' },
+          pan: { enabled: true, mode: isHorizontal ? 'y' : 'x' },
+          zoom: {
+            pinch: { enabled: true },
+            wheel: { enabled: true, modifierKey: 'ctrl' },
+            mode: isHorizontal ? 'y' : 'x',
+          },
         },
       }),
     },

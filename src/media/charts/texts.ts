@@ -42,10 +42,10 @@ export function writeCentreText(chart: Chart, text: string): void {
   );
 }
 
-/** Writes the values of a chart: beside lying bars, above others, in the middle of slices. */
+/** Writes the values of a chart: beside horizontal bars, above others, in the middle of slices. */
 export function writeValues(chart: Chart, textAt: (series: number, index: number) => string): void {
   const isRound = ['pie', 'doughnut', 'polarArea'].includes((chart.config as ChartConfiguration).type);
-  const isLying = chart.options.indexAxis === 'y';
+  const isHorizontal = chart.options.indexAxis === 'y';
   drawTexts(chart, (write) => {
     for (const { data, index: seriesIndex } of chart.getSortedVisibleDatasetMetas())
       data.forEach((element, index) => {
@@ -54,7 +54,7 @@ export function writeValues(chart: Chart, textAt: (series: number, index: number
         const room = (element as unknown as { width?: number }).width ?? Infinity;
         const { width } = chart.ctx.measureText(text);
         if (isRound) write(text, x!, y!, '#fff');
-        else if (isLying) write(text, x! + width / 2 + 6, y!);
+        else if (isHorizontal) write(text, x! + width / 2 + 6, y!);
         else if (width <= room + 4) write(text, x!, y! - 10);
       });
   });

@@ -45,7 +45,7 @@ export interface MapSettings {
 export const defaultCentre: Position = { latitude: 19.079528, longitude: 72.89626900000007 };
 
 const tupleOf = ({ latitude, longitude }: Position): LatLngTuple => [latitude, longitude];
-/** Rounds to six decimals, which is exact to a hand's breadth. */
+/** Rounds to six decimals of a degree, which are about 10 cm. */
 const round = (degrees: number) => Math.round(degrees * 1e6) / 1e6;
 const arrowDirections: Record<string, [right: number, down: number]> = {
   ArrowLeft: [-1, 0],
@@ -79,6 +79,8 @@ export class MapView extends Widget {
   constructor(private readonly settings: MapSettings) {
     super(h('div', { class: 'map-view', role: 'region', 'aria-label': settings.title }));
     this.mapElement.inert = Boolean(settings.isStill);
+    // The library focuses a map that is pressed. If the page scrolled to it, the press would miss its pin.
+    this.mapElement.focus = () => HTMLElement.prototype.focus.call(this.mapElement, { preventScroll: true });
     this.element.append(this.mapElement, this.note);
     const size = new ResizeObserver(() => this.refit());
     size.observe(this.element);

@@ -12,6 +12,7 @@ import {
   type HandlerType,
   type PageHandler,
   type Plugin,
+  type PluginData,
   type PluginOptions,
   type VeltoPluginUI,
 } from '../core/index.ts';
@@ -34,7 +35,7 @@ export class AttachmentsPlugin implements Plugin {
   protected options: PluginOptions = {};
   protected root = this.createRoot();
   protected readonly handlers = new Handlers();
-  private readonly content = new ContentPlugin();
+  protected readonly content = new ContentPlugin();
   protected documents = new RecordDocuments({});
   private ui: VeltoPluginUI = 'VIEW';
   private isTableCell = false;
@@ -136,8 +137,9 @@ export class AttachmentsPlugin implements Plugin {
   protected draw(): void {
     const { LAYOUT: layout = 'THUMBNAIL' } = this.options;
     this.root.clear();
-    if (this.documents.isPartial)
-      this.root.element.append(...this.createRetryNote('Earlier documents show when there is a network.'));
+    const { isPartial, typesError } = this.documents;
+    if (isPartial) this.root.element.append(...this.createRetryNote('Earlier documents show when there is a network.'));
+    else if (typesError && this.ui !== 'VIEW') this.root.element.append(...this.createRetryNote(messageOf(typesError)));
     if (layout !== 'THUMBNAIL') {
       this.root.add(
         new FeedLayout(this.documents, {
@@ -229,15 +231,27 @@ export class AttachmentsPlugin implements Plugin {
       fileType: type,
       docType,
       docMetaData: metadata,
+      ...this.deviceMark(fileType),
     });
     if (this.ui !== 'VIEW') return void this.content.getEditUI();
-    this.content.getViewUI();
+    const popup = this.content.getViewUI();
     if (this.options.ENABLE_BTLE_ADVERTISING && (kind === 'ZIP' || kind === 'VIDEO') && !isLocalId(id))
-      void connectBLEDevice(entry, {
-        userId: () => this.documents.surroundings.userId(),
-        addressOf: (document) => this.documents.addressOf(document),
-        show: (document) => this.previewFile(document.id, document.name, docType, false),
-      });
+      void this.offerToDevice(entry, popup);
+  }
+
+  /** Marks a document of a type that opens in viewers of the device. */
+  private deviceMark(fileType: string): Pick<PluginData, 'COIN'> {
+    const kind = contentTypeOf(fileType);
+    return kind && this.documents.surroundings.viewerRules?.onDevice.includes(kind) ? { COIN: '' } : {};
+  }
+
+  /** Offers a document to the device that is connected by Bluetooth. Returns that device's answer. */
+  protected offerToDevice(entry: DocumentEntry, _popup: Widget): Promise<string> {
+    return connectBLEDevice(entry, {
+      userId: () => this.documents.surroundings.userId(),
+      addressOf: (document) => this.documents.addressOf(document),
+      show: (document) => this.previewFile(document.id, document.name, entry.docType, false),
+    });
   }
 
   /** Reports a change of the list to page scripts, and the changed document to the host. */
@@ -258,9 +272,10 @@ export class AttachmentsPlugin implements Plugin {
   /** Opens a document that need not be in the list. With `canSwipe`, swipes lead to the record's other documents. */
   previewFile(docId: string, fileName: string, docType: string, canSwipe: boolean): void {
     const viewer = new ContentPlugin();
-    const options = { ...this.options, VIEW_ONLY: true, SWIPE_NAVIGATION: canSwipe };
+    const options = { ...this.options, SWIPE_NAVIGATION: canSwipe };
     viewer.init(canSwipe ? options : { ...options, CONTENTS: [{ ID: docId, NAME: fileName }] });
-    viewer.setPluginData({ docId, fileName, fileExt: extensionOf(fileName), docType });
+    const fileExt = extensionOf(fileName);
+    viewer.setPluginData({ docId, fileName, fileExt, docType, ...this.deviceMark(fileExt) });
     viewer.getViewUI();
   }
 

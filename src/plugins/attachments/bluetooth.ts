@@ -39,13 +39,14 @@ export function installBLEReconnect(): void {
   (page.btle ??= {}).reconnect ??= reconnect;
 }
 
-/** Sends a document to the device that is connected by Bluetooth. */
-export async function connectBLEDevice(document: SentDocument, from: Sender): Promise<void> {
+/** Sends a document to the device that is connected by Bluetooth. Returns its answer; empty after a failure. */
+export async function connectBLEDevice(document: SentDocument, from: Sender): Promise<string> {
   sender = from;
   (page.btle ??= {}).globalVal = { DI: document.id, FN: document.name, FT: document.fileType };
   try {
-    await send(document, from);
+    return String((await send(document, from)) ?? '');
   } catch (error) {
     writeLog(`${document.name} was not sent by Bluetooth: ${messageOf(error)}`);
+    return '';
   }
 }

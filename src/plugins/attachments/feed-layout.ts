@@ -56,17 +56,17 @@ export class FeedLayout extends Panel {
     const title = 'Add new attachment.';
     const attributes = {
       type: 'button',
-      class: 'addIconContainer',
+      class: 'addIconContainer attAddButton',
       state: 'c',
       title,
       'aria-label': title,
       onclick: add,
     };
-    return [h('div', { id: 'iconContainer' }, h('button', attributes, icon(mdiPlus)))];
+    return [h('div', { id: 'iconContainer', class: 'feedLayoutFooter' }, h('button', attributes, icon(mdiPlus)))];
   }
 
   private drawSubheaderPanel(): HTMLElement {
-    const options = Object.keys(columns).map((label) => h('option', {}, label));
+    const options = Object.keys(columns).map((label) => h('option', { class: 'sorterMenu' }, label));
     const chooser = h('select', { id: 'sortSelectionPanel', 'aria-label': 'Order by' }, ...options);
     chooser.addEventListener('change', () => this.sortFeed(chooser.value));
     this.orderButton.addEventListener('click', () => {

@@ -26,6 +26,14 @@ export class PickedFile {
     return new PickedFile(file.name, file.size, file.lastModified, file, '', false);
   }
 
+  /**
+   * Creates a file for content that the page has made. The constructor `File` is no help there: a shell's file service
+   * replaces it by one of its own.
+   */
+  static fromContent(content: Blob, name: string): PickedFile {
+    return new PickedFile(name, content.size, Date.now(), content, '', false);
+  }
+
   /** Creates a file for a document of the content library. Its content is read only when it is shown. */
   static fromLibrary({ docId, name, size }: LibraryEntry, read: () => Promise<Blob>): PickedFile {
     return new PickedFile(name, size, 0, read, '', false, docId);
@@ -57,7 +65,7 @@ export class PickedFile {
 
   /** Returns a file with the same name and another content. */
   withContent(content: Blob): PickedFile {
-    return PickedFile.fromPage(new File([content], this.name, { type: content.type }));
+    return PickedFile.fromContent(content, this.name);
   }
 
   /** Returns an address that shows the picture, until `releasePreview` is called. */

@@ -21,6 +21,8 @@ export interface SentDetails {
   /** Last day on which the document is valid, in the display format; empty for no limit. */
   expiresOn: string;
   mayDownload: boolean;
+  /** The option `DOC_LINK_OPT` of the page that the document was added on. */
+  linkOption?: string;
 }
 
 /** Details of a document as the user enters them. */
@@ -173,6 +175,8 @@ export interface Surroundings {
 export interface ViewerRules {
   /** Whether a popup closes by a cross. "Back" then only leads to the popup's previous page. */
   hasCross: boolean;
+  /** Whether popups open small, so that a page can place them beside its own content. The user can enlarge them. */
+  opensSmall: boolean;
   /** Whether swipes lead from picture to picture only. Other documents are then shown alone. */
   swipesPicturesOnly: boolean;
   /** Content types that open in viewers of the device. The popup shows only the names of such documents. */

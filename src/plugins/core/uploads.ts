@@ -3,12 +3,11 @@ import type { PickedFile } from './picked-file.ts';
 import type { SentDetails, RecordIds } from './surroundings.ts';
 import type { FileWrapper } from './uploader.ts';
 
-/** Prefix of the ids of documents that only this device has. */
-const localPrefix = '#';
-export const isLocalId = (docId: string): boolean => docId.startsWith(localPrefix);
+/** Whether a document waits on this device, and the server has no document of this id. */
+export const isLocalId = (docId: string): boolean => docId.startsWith('#');
 
-/** Prefix of the ids of files that were added on this device. */
-export const addedPrefix = `${localPrefix}V`;
+/** Prefix of the ids that files get when they are added on this device. */
+export const addedPrefix = '#V';
 /** Id of a file for the server. It stays the same when a file waits after a first try, so that it is stored once. */
 export const uploadIdOf = (file: PickedFile): string => addedPrefix + file.id;
 
@@ -34,6 +33,7 @@ export function wrapFile(file: PickedFile, uploadId: string, record: RecordIds, 
       DOC_METADATA: details.metadata,
       EXP_DATE: details.expiresOn,
       CACHE_OPT: details.mayDownload ? '2' : '0',
+      DOC_LINK_OPT: details.linkOption ?? '',
     },
   };
 }

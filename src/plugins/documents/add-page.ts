@@ -78,7 +78,7 @@ export class AddPage extends Panel implements PopupPage {
   }
 
   get done(): HeaderButton | null {
-    if (this.isSending) return { text: 'Stop', isPlain: true, run: () => this.task.stop() };
+    if (this.isSending) return { text: 'Stop', style: 'plain', run: () => this.task.stop() };
     const hasFailed = this.selection.files.some(({ fault }) => fault);
     return { text: hasFailed ? 'Try again' : 'Done', run: () => void this.send() };
   }
@@ -204,7 +204,8 @@ export class AddPage extends Panel implements PopupPage {
       attached,
     };
     const earlierFiles = new Set(this.selection.files);
-    const message = this.selection.add(files, limits, cameraText ?? options.REFERENCE_DESCR?.trim(), cameraText);
+    const description = options.DESCRIPTION_REQUIRED === '0' ? '' : options.REFERENCE_DESCR?.trim();
+    const message = this.selection.add(files, limits, cameraText ?? description, cameraText);
     if (message) void VeltoAlertBox.getInstance().showAlert(message);
     const hasFields = fieldsOf(documents.findType(docType)).length > 0;
     if (!hasFields || this.surroundings.isOffline()) return;
@@ -259,10 +260,14 @@ export class AddPage extends Panel implements PopupPage {
   }
 
   private crop(chosen: ChosenFile): void {
+    const { popup } = this;
+    const isEnlarged = popup.opensSmall && !popup.isLarge;
+    if (isEnlarged) popup.toggleSize(true);
     /** Returns to this page. Does nothing if the user has left the crop page while the picture was being cropped. */
     const close = (then: () => void) => {
       if (page.disposed) return;
-      this.popup.open(this);
+      if (isEnlarged) popup.toggleSize(false);
+      popup.open(this);
       page.dispose();
       then();
     };
@@ -272,7 +277,7 @@ export class AddPage extends Panel implements PopupPage {
       (cropped) => close(() => cropped && this.selection.replaceFile(chosen, cropped)),
       (error) => close(() => this.surroundings.showError(error)),
     );
-    this.popup.open(page);
+    popup.open(page);
   }
 
   private async goBack(): Promise<void> {

@@ -19,12 +19,13 @@ import { writeFields } from './fields.ts';
 import type { RecordDocuments } from './record-documents.ts';
 import type { ChosenFile, Selection } from './selection.ts';
 
-const detailsOf = (chosen: ChosenFile, docType: string): SentDetails => ({
+const detailsOf = (chosen: ChosenFile, docType: string, { DOC_LINK_OPT: link = '' }: PluginOptions): SentDetails => ({
   docType,
   description: chosen.description.trim(),
   metadata: writeFields(chosen.fields),
   expiresOn: chosen.expiresOn,
   mayDownload: chosen.mayDownload,
+  linkOption: link.trim(),
 });
 
 /** Adds documents of one type to a record: sends their files to the server, or stores them on the device to wait. */
@@ -116,7 +117,7 @@ export class AddTask {
   private async storeOnDevice(files: ChosenFile[], selection: Selection, cachingId: string): Promise<void> {
     for (const chosen of files) {
       try {
-        const details = detailsOf(chosen, this.docType);
+        const details = detailsOf(chosen, this.docType, this.options);
         const id = await this.surroundings.store.waiting!.add(chosen.file, this.documents.record, details, cachingId);
         const { name, fileType } = chosen.file;
         await this.finishFile(chosen, selection, {
@@ -158,12 +159,8 @@ export class AddTask {
   private wrap(chosen: ChosenFile): FileWrapper {
     const { file } = chosen;
     const { record } = this.documents;
-    const details = detailsOf(chosen, this.docType);
-    if (!file.docId) {
-      const wrapped = wrapFile(file, uploadIdOf(file), record, details);
-      const { DOC_LINK_OPT: link } = this.options;
-      return link ? { ...wrapped, commit: { ...wrapped.commit, DOC_LINK_OPT: link.trim() } } : wrapped;
-    }
+    const details = detailsOf(chosen, this.docType, this.options);
+    if (!file.docId) return wrapFile(file, uploadIdOf(file), record, details);
     const data: DocumentLink = {
       docId: file.docId,
       refSer: record.refSeries,
@@ -225,6 +222,7 @@ export class AddTask {
         OBJ_NAME: objName,
         DOCUMENT_TYPE: this.docType,
         FILE_TYPE: file.fileType,
+        FILE_TYPE11: file.fileType,
       },
       form,
       quiet: true,
@@ -242,7 +240,7 @@ async function sendProfileImage(file: PickedFile, surroundings: Surroundings): P
   Object.assign(canvas, { width: picture.width, height: picture.height });
   canvas.getContext('2d')!.drawImage(picture, 0, 0);
   const content = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/png'));
-  const sent = PickedFile.fromPage(new File([content!], `${surroundings.userId()}.png`, { type: 'image/png' }));
+  const sent = PickedFile.fromContent(content!, `${surroundings.userId()}.png`);
   const request = { ACTION: 'UPLOAD_PROFILE_IMG', UPLOAD_ID: sent.id };
   const upload = { ...request, isStoreUserImg: 'false' };
   const { failed } = await new FileUploader(surroundings).run([

@@ -47,7 +47,7 @@ test('documents of the library are linked to a record, and none of their content
   await expect
     .poll(() => onDone.mock.calls.map(([{ docId, action }]) => `${action} ${docId}`))
     .toEqual(['ADD CL115', 'ADD CL111']);
-  expect(findInLibrary(suite.company, 'CL115')!.places).toContain('sales_order/SO-1140');
+  expect(findInLibrary(suite.company, 'CL115')!.recordPaths).toContain('sales_order/SO-1140');
   expect(suite.requests.filter(({ url, body }) => /UPLOAD|GET_DOCUMENT|%PDF/.test(url + body))).toEqual([]);
 });
 

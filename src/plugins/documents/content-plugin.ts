@@ -1,4 +1,4 @@
-import { DeviceFileUtil, nativeShell } from '../../bridges/index.ts';
+import { DeviceFileUtil } from '../../bridges/index.ts';
 import { recordPicture, SuiteFailure, type DocumentEntry, type DocumentType } from '../../contract/index.ts';
 import { equalsIgnoreCase, getRandomNumber, messageOf, writeLog } from '../../base/index.ts';
 import { h, VeltoAlertBox, Widget } from '../../kit/index.ts';
@@ -66,11 +66,12 @@ export interface ContentSettings {
 /** Popup in which the user adds, views, replaces and deletes the documents of a record. */
 export class ContentPlugin implements Plugin {
   protected options: PluginOptions = {};
-  private data: PluginData = {};
+  protected data: PluginData = {};
   private loadedDocuments: RecordDocuments | null = null;
   private popup: DocumentPopup | null = null;
+  private viewer: Viewer | null = null;
   protected readonly handlers = new Handlers();
-  private canSwipe = true;
+  protected canSwipe = true;
   private isOffline = false;
   /** When viewers of the device have opened documents, in milliseconds since 1970, by document id. */
   private readonly openingTimes = new Map<string, number>();
@@ -160,8 +161,9 @@ export class ContentPlugin implements Plugin {
     return this.openWithNote('Getting data', async (popup) => {
       const { IS_PROFILE_IMAGE: isProfile, PLUGIN_MODE: mode, DOC_TYPE: docType = '' } = this.options;
       if (isProfile) return this.openAddPage(popup, profileImage, ['IMAGE'], null, this.close);
-      const { types } = await this.load();
+      await (await this.load()).requireTypes();
       if (this.popup !== popup) return;
+      const { types } = this.documents;
       if (mode === 'AUTO' && types.length > 1) {
         const list = new TypeList(this.documents, this.closeButton, (type) =>
           this.openType(popup, type, () => popup.open(list)),
@@ -247,15 +249,46 @@ export class ContentPlugin implements Plugin {
       if (this.popup !== popup) return;
       const choice = this.chooseDocuments(documents.shown);
       if (!choice) return popup.open(new NotePage('There are no documents.', this.closeButton));
-      const isAutomatic = !isEditable && choice.isAlone && /^[YR]$/i.test(this.options.AUTO_DOWNLOAD ?? '');
-      if (isAutomatic) void documents.saveForUser(choice.first);
-      const viewer = this.createViewer(popup, documents, choice, isEditable);
+      const { isSaved, isOpened } = this.chooseAutomaticSteps(choice, isEditable);
+      if (isSaved) void documents.saveForUser(choice.first);
+      const viewer = (this.viewer = this.createViewer(popup, documents, choice, isEditable));
       if (this.options.IS_HOSTED_MODE) this.toggleSizeByKey(popup, viewer);
       // Documents are easier to read in a large popup.
-      popup.toggleSize(true);
+      if (!popup.opensSmall) popup.toggleSize(true);
       popup.open(viewer);
-      if (isAutomatic) void viewer.openIfNameOnly();
+      if (isOpened) void viewer.openIfNameOnly();
     });
+  }
+
+  /** Opens the shown document in a viewer of the device, if the popup shows only its name. */
+  async openShown(): Promise<void> {
+    if (this.popup && !this.viewer?.disposed) await this.viewer?.openIfNameOnly();
+  }
+
+  /**
+   * Decides by the option `AUTO_DOWNLOAD` whether the first document is saved for the user, and whether it opens by
+   * itself.
+   */
+  private chooseAutomaticSteps(
+    { first, isAlone }: ViewerChoice,
+    isEditable: boolean,
+  ): { isSaved: boolean; isOpened: boolean } {
+    const option = this.options.AUTO_DOWNLOAD?.trim().toUpperCase();
+    const isAutomatic = option === 'Y' || option === 'R';
+    if (!this.surroundings.viewerRules) {
+      const isViewedAlone = isAutomatic && !isEditable && isAlone;
+      return { isSaved: isViewedAlone, isOpened: isViewedAlone };
+    }
+    // Outside the app, this applies to documents that open in viewers of the device.
+    if (!isAutomatic || !this.isForDevice(first)) return { isSaved: false, isOpened: false };
+    const canSwipe = this.canSwipe && this.options.SWIPE_NAVIGATION !== false;
+    return { isSaved: canSwipe, isOpened: option === 'Y' || !canSwipe };
+  }
+
+  /** Whether the host wants this document to open in an app of the device. */
+  private isForDevice(document: DocumentEntry): boolean {
+    const isRequested = document.id === this.data.docId;
+    return isRequested && !isPicture(document) && !this.options.IS_HOSTED_MODE && 'COIN' in this.data;
   }
 
   /** Chooses the first document, and those to which the user can swipe from it. Null if there is none to show. */
@@ -284,10 +317,9 @@ export class ContentPlugin implements Plugin {
     { first, canSwipeTo }: ViewerChoice,
     isEditable: boolean,
   ): Viewer {
-    const isRequested = first.id === this.data.docId;
     const viewer: Viewer = new Viewer(popup, documents, {
       docId: first.id,
-      isForDevice: isRequested && !isPicture(first) && !this.options.IS_HOSTED_MODE && 'COIN' in this.data,
+      isForDevice: this.isForDevice(first),
       canSwipeTo,
       hasDescription: this.options.DESCRIPTION_REQUIRED !== '0',
       close: this.close,
@@ -360,8 +392,7 @@ export class ContentPlugin implements Plugin {
     if (!isCurrent()) return;
     if (!path) throw new Error('This device has no room for the file.');
     const type = contentTypeOf(document.fileType) ?? 'ANY_TYPE';
-    if (type === 'AR_OBJECT') await nativeShell.exec('OpenARObject', 'open', [path]);
-    else if (this.surroundings.viewerRules?.onDevice.includes(type)) {
+    if (this.surroundings.viewerRules?.onDevice.includes(type)) {
       const now = Date.now();
       if (loggedKinds.includes(type)) this.openingTimes.set(document.id, now);
       await DeviceFileUtil.openInNativeViewer(path, type, now, document.name);

@@ -29,7 +29,7 @@ export class CropPage extends Panel implements PopupPage {
     const container = h('div', { class: 'cropPlace' });
     super(h('div', { class: 'cropPage' }, container));
     this.back = { text: 'Cancel', run: () => onFinished(null) };
-    this.done = { text: 'Done', run: () => void this.crop().then(onFinished, onFailed) };
+    this.done = { text: 'Done', style: 'cropDoneButton', run: () => void this.crop().then(onFinished, onFailed) };
     this.modeButton = this.createTool(mdiCursorMove, 'Enable move mode', () => this.setMoving(!this.isMoving));
     const tools = [
       this.modeButton,

@@ -1,13 +1,13 @@
 import { Widget } from '../../kit/index.ts';
 
-const mark = 'drop_zone';
+const zoneAttribute = 'drop_zone';
 
 /** Accepts files that are dropped on an element. Elsewhere they are refused, because the browser would open them. */
 export class DropZone extends Widget {
   constructor(element: HTMLElement, onFiles: (files: File[]) => void) {
     super(element);
     element.classList.add('animateDropZone');
-    element.setAttribute(mark, '');
+    element.setAttribute(zoneAttribute, '');
     const colour = (name: string) => (element.style.backgroundColor = name);
     this.listen(element, 'dragover', (event) => {
       event.preventDefault();
@@ -28,7 +28,7 @@ export class DropZone extends Widget {
 
 function refuseOutside(event: DragEvent): void {
   const { target, dataTransfer } = event;
-  const isInside = target instanceof Element && target.closest(`[${mark}]`);
+  const isInside = target instanceof Element && target.closest(`[${zoneAttribute}]`);
   if (isInside || !dataTransfer?.types.includes('Files')) return;
   event.preventDefault();
   dataTransfer.dropEffect = 'none';

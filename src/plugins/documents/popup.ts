@@ -5,8 +5,8 @@ import './documents.css';
 
 export interface HeaderButton {
   text: string;
-  /** Whether the button has no tick, because it does not finish anything. */
-  isPlain?: boolean;
+  /** Further style class, for instance "plain" for a button without a tick, because it does not finish anything. */
+  style?: string;
   /** Whether the button closes the popup. */
   closesPopup?: boolean;
   run(): void;
@@ -48,6 +48,7 @@ export class DocumentPopup extends DialogPopup {
     private readonly isShownByHost = false,
   ) {
     super({ style: 'contentPluginPopup', glass: 'contentPluginPopupGlass' }, false);
+    this.element.classList.toggle('smallPopup', this.opensSmall);
     this.header.append(this.backButton, this.heading, this.sizeButton, this.doneButton);
     this.pageSlot = new Slot(h('div', { class: 'fileAttachmentContent', id: 'vpnlContent' }));
     this.element.append(h('div', { class: 'contentInsidePopup' }, this.header, this.pageSlot.element));
@@ -79,6 +80,10 @@ export class DocumentPopup extends DialogPopup {
     return h('button', { type: 'button', class: style, id, onclick: () => findAction()?.run() });
   }
 
+  get opensSmall(): boolean {
+    return this.surroundings.viewerRules?.opensSmall === true;
+  }
+
   /** Shows a page. The previous one is not disposed before the popup is, because it may be opened again. */
   open(page: PopupPage): void {
     // The second tap of a double tap is not meant for the page that has come meanwhile.
@@ -101,8 +106,7 @@ export class DocumentPopup extends DialogPopup {
     const done = page.done?.text ?? '';
     if (done !== this.doneButton.textContent) keepFingersOff([this.doneButton]);
     this.doneButton.textContent = done;
-    this.doneButton.classList.toggle('empty', !page.done);
-    this.doneButton.classList.toggle('plain', page.done?.isPlain === true);
+    this.doneButton.className = `doneButton icon-tick ${page.done ? (page.done.style ?? '') : 'empty'}`;
     this.doneButton.disabled = !page.done;
     const parts = { left: this.backButton, title: page.title, right: this.doneButton };
     this.header.hidden = this.surroundings.showInShellBar(parts);
@@ -121,7 +125,11 @@ export class DocumentPopup extends DialogPopup {
     return () => document.removeEventListener('keydown', listen);
   }
 
-  toggleSize(large = !this.element.classList.contains('maximised')): void {
+  get isLarge(): boolean {
+    return this.element.classList.contains('maximised');
+  }
+
+  toggleSize(large = !this.isLarge): void {
     this.element.classList.toggle('maximised', large);
     this.sizeButton.replaceChildren(icon(large ? mdiFullscreenExit : mdiFullscreen));
     this.sizeButton.ariaLabel = large ? 'Smaller' : 'Larger';

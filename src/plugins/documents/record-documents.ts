@@ -34,8 +34,11 @@ const noPrivileges = 'Error : Insufficient Privileges';
  */
 const runningRequests = new Map<string, Promise<string>>();
 
+const hasReason = (error: unknown, reason: SuiteFailure['reason']) =>
+  error instanceof SuiteFailure && error.reason === reason;
+
 function nullIfOffline(error: unknown): null {
-  if (error instanceof SuiteFailure && error.reason === 'network') return null;
+  if (hasReason(error, 'network')) return null;
   throw error;
 }
 
@@ -65,13 +68,19 @@ export class RecordDocuments {
   /** Document types that the server defines for the object; empty if it accepts any document. */
   types: DocumentType[] = [];
   restrictions: FileRestrictions = {};
+  /** Addresses from which documents are shown, by document id. Others are read by their ids. */
+  readonly addresses = new Map<string, string>();
   readonly record: RecordIds;
   isLoaded = false;
   /**
    * Whether the server's documents are missing, because they were never loaded on this device and there is no network.
    */
   isPartial = false;
+  /** Error of the server about the document types; null if there was none. The documents are shown all the same. */
+  typesError: unknown = null;
   private isNew: boolean;
+  /** Numbers of documents that the record has on the server but not in the list, by document type. */
+  private readonly unlisted = new Map<string, number>();
   /** Answers of the server that are still to be stored on the device. */
   private readonly unstoredAnswers: [name: string, text: string][] = [];
 
@@ -109,19 +118,28 @@ export class RecordDocuments {
   async ask(action: string, parameters: Record<string, string> = {}): Promise<string> {
     const answer = await this.surroundings.ask({
       servlet: this.servlet,
-      parameters: { ACTION: action, ...this.parameters, ...parameters },
+      parameters: { ...this.parameters, ACTION: action, ...parameters },
       method: 'POST',
       quiet: true,
     });
     return throwIfServerError(answer);
   }
 
+  /**
+   * Whether the limits depend on the server's numbers of documents. Pages outside the app can add documents to a record
+   * without listing those that it has.
+   */
+  private get needsCounts(): boolean {
+    return this.isNew && this.surroundings.viewerRules !== undefined;
+  }
+
   /** Asks for data that is the same for all records of the object. Requests at the same time share one answer. */
-  private askOnce(action: string): Promise<string> {
+  private askOnce(action: string, parameters?: Record<string, string>): Promise<string> {
     const { OBJ_NAME, ENTERPRISE, MODULE } = this.parameters;
+    const REF_ID = this.needsCounts ? this.record.refId : undefined;
     // The address is part of the key, because the lists of a page may belong to different servers.
-    const key = this.surroundings.addressOf(this.servlet, { ACTION: action, OBJ_NAME, ENTERPRISE, MODULE });
-    const answer = runningRequests.get(key) ?? this.ask(action).finally(() => runningRequests.delete(key));
+    const key = this.surroundings.addressOf(this.servlet, { ACTION: action, OBJ_NAME, ENTERPRISE, MODULE, REF_ID });
+    const answer = runningRequests.get(key) ?? this.ask(action, parameters).finally(() => runningRequests.delete(key));
     runningRequests.set(key, answer);
     return answer;
   }
@@ -147,7 +165,7 @@ export class RecordDocuments {
       this.unstoredAnswers.push([name, text]);
       return answer;
     } catch (error) {
-      if (error instanceof SuiteFailure && error.reason === 'session') throw error;
+      if (hasReason(error, 'session')) throw error;
       const storedText = await texts.find(name);
       if (storedText) return read(storedText);
       throw error;
@@ -167,18 +185,26 @@ export class RecordDocuments {
    * the server refuses. Without a network, documents can still be added.
    */
   async load(isNew = this.isNew): Promise<void> {
+    // The server is not asked for the documents of a new record. Those that were added meanwhile stay in the list.
+    const added = isNew && this.isNew ? this.documents.filter(({ id }) => !isLocalId(id)) : [];
     this.isNew = isNew;
     if (this.options.CONTENTS?.length) {
       this.isLoaded = true;
       return this.events.emit('change', this);
     }
     const askList = () => this.ask('DOCUMENT_GET_DATA');
-    const askTypes = () => this.askOnce('GET_ATT_CONFIG_DATA');
+    const askTypes = () => this.askOnce('GET_ATT_CONFIG_DATA', { checkObjName: 'false' });
     const askLimits = () => this.askOnce('FILE_RESTRICTION_DATA');
     const readLimits = (text: string) => JSON.parse(text) as FileRestrictions;
+    let typesError: unknown = null;
+    const skipTypes = (error: unknown) => {
+      if (hasReason(error, 'session')) throw error;
+      if (!hasReason(error, 'network')) typesError = error;
+      return null;
+    };
     const [documents, configuration, restrictions, waiting] = await Promise.all([
-      isNew ? [] : this.askOrReadStored(this.listName, readDocuments, askList).catch(nullIfOffline),
-      this.askOrReadStored(`attch_data_${this.record.objName}`, readConfiguration, askTypes).catch(nullIfOffline),
+      isNew ? added : this.askOrReadStored(this.listName, readDocuments, askList).catch(nullIfOffline),
+      this.askOrReadStored(`attch_data_${this.record.objName}`, readConfiguration, askTypes).catch(skipTypes),
       // Without an answer the server judges for itself.
       this.askOrReadStored('FILE_RESTRICTION_DATA', readLimits, askLimits).catch(() => null),
       this.waiting?.list(this.record) ?? [],
@@ -186,10 +212,20 @@ export class RecordDocuments {
     this.documents = [...(documents ?? []), ...waiting];
     this.types = (configuration?.docTypes ?? []).filter((type) => this.isOffered(type));
     this.restrictions = restrictions ?? {};
+    this.typesError = typesError;
+    this.unlisted.clear();
+    if (this.needsCounts)
+      for (const { docType, attached } of this.types) this.unlisted.set(docType, attached - this.countOf(docType));
     this.isLoaded = true;
     this.isPartial = documents === null;
     this.events.emit('change', this);
     await this.storeAnswers();
+  }
+
+  /** Loads the document types again if that has failed. Rejects with a message for the user if it fails again. */
+  async requireTypes(): Promise<void> {
+    if (this.typesError) await this.load();
+    if (this.typesError) throw this.typesError;
   }
 
   /** Stores the latest answers after the page has been drawn, unless another user has signed in by then. */
@@ -231,7 +267,8 @@ export class RecordDocuments {
   /** Number of documents of a type, or of all documents. Deleted ones do not count. */
   countOf(docType?: string): number {
     const counted = this.documents.filter((entry) => !entry.isDeleted && this.isOffered(entry));
-    return counted.filter((entry) => docType === undefined || entry.docType === docType).length;
+    if (docType === undefined) return counted.length;
+    return counted.filter((entry) => entry.docType === docType).length + (this.unlisted.get(docType) ?? 0);
   }
 
   findType(docType: string): DocumentType | undefined {
@@ -289,7 +326,7 @@ export class RecordDocuments {
   async removeFromServer(docId: string): Promise<void> {
     const answer = await this.surroundings.ask({
       servlet: documentServlet,
-      parameters: { ACTION: 'REMOVE_ATTACHMENT', ...this.parameters, DOC_ID: docId },
+      parameters: { ...this.parameters, ACTION: 'REMOVE_ATTACHMENT', DOC_ID: docId },
       method: 'POST',
       quiet: true,
     });
@@ -308,8 +345,12 @@ export class RecordDocuments {
   }
 
   /** Adds a document to the user's own ones. A failure is only logged, because the user has not asked for this. */
-  async saveForUser({ id, name, docType, description }: DocumentEntry): Promise<void> {
-    const data = { DOC_ID: id, DOC_NAME: name, DOC_TYPE: docType.trim(), SHORT_DESCR: description || name };
+  async saveForUser({ id, name, fileType, docType, description }: DocumentEntry): Promise<void> {
+    // Outside the app, the server gets the file's type.
+    const details = this.surroundings.viewerRules
+      ? { DOC_TYPE: fileType, SHORT_DESCR: name }
+      : { DOC_TYPE: docType.trim(), SHORT_DESCR: description || name };
+    const data = { DOC_ID: id, DOC_NAME: name, ...details };
     await this.ask('SAVE_USER_DOC', { DATA: JSON.stringify(data) }).catch((error) =>
       writeLog(`${name} was not saved for the user: ${messageOf(error)}`),
     );

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { FileRestrictions } from '../../contract/index.ts';
 import { PickedFile, type ContentType } from '../core/index.ts';
 import { Selection } from './selection.ts';
@@ -32,4 +32,11 @@ test.each<
   const message = selection.add(files, { types, restrictions, room, attached: 2 });
   expect(selection.files.map(({ file: { name } }) => name).join(' ')).toBe(taken);
   expect(message).toEqual(expected instanceof RegExp ? expect.stringMatching(expected) : expected);
+});
+
+test("a picture that was edited can be sent where the shell's file service has replaced the class File", async () => {
+  vi.stubGlobal('File', class {});
+  const edited = PickedFile.fromContent(new Blob(['a']), 'a.png').withContent(new Blob(['bc']));
+  vi.unstubAllGlobals();
+  expect([edited.name, edited.size, await (await edited.read()).text()]).toEqual(['a.png', 2, 'bc']);
 });

@@ -87,6 +87,6 @@ export class SignatureArea extends Widget {
     if (this.isEmpty) throw new Error('Please provide signature first');
     const drawn = this.cutOut();
     const content = await new Promise<Blob | null>((resolve) => drawn.toBlob(resolve, 'image/jpeg', 0.9));
-    return PickedFile.fromPage(new File([content!], 'signature.jpeg', { type: 'image/jpeg' }));
+    return PickedFile.fromContent(content!, 'signature.jpeg');
   }
 }

@@ -13,7 +13,7 @@ export function countText(documents: RecordDocuments, { docType, ...type }: Docu
 /** Page where the user chooses the type of a new document. Types that accept no more documents are disabled. */
 export class TypeList extends Panel implements PopupPage {
   readonly title = '';
-  readonly done: HeaderButton = { text: 'Refresh', isPlain: true, run: () => void this.reload() };
+  readonly done: HeaderButton = { text: 'Refresh', style: 'plain', run: () => void this.reload() };
 
   constructor(
     private readonly documents: RecordDocuments,

@@ -1,5 +1,5 @@
 import { deviceFolders, isPresentation, nativeShell } from '../../bridges/index.ts';
-import { viewerServlet } from '../../contract/index.ts';
+import { documentServlet } from '../../contract/index.ts';
 import { askFile } from '../../net/index.ts';
 import { deviceValue, lastSignIn } from '../../storage/index.ts';
 
@@ -23,7 +23,7 @@ export async function copyToDevice({ id, type }: Presentation, quiet = false): P
   const existingAddress = await findDeviceCopy(id);
   if (existingAddress) return existingAddress;
   const parameters = { ACTION: 'GET_DOCUMENT', DOC_ID: id, DOC_TYPE: type, NO_EXTRACT: 'true' };
-  const file = await askFile({ servlet: viewerServlet, parameters, quiet });
+  const file = await askFile({ servlet: documentServlet, parameters, quiet });
   // The name has only letters and digits, because players use it in paths and in addresses, which encode others.
   const name = [lastSignIn.connection.text, id].map((part) => part.replace(/\W/g, '')).join('_');
   const path = `${deviceFolders.documents}/${name}.${type.replace(/\W/g, '')}`;

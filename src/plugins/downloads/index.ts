@@ -1,5 +1,5 @@
-import { parseXml, VeltoGlobal } from '../../base/index.ts';
-import { deviceFolders, DeviceFileUtil } from '../../bridges/index.ts';
+import { parseXml, plainAlert, VeltoGlobal } from '../../base/index.ts';
+import { deviceFolders, DeviceFileUtil, hasNativeShell } from '../../bridges/index.ts';
 import { h, Widget } from '../../kit/index.ts';
 import { ContentPlugin } from '../documents/index.ts';
 
@@ -59,22 +59,15 @@ export class DownloadInfoPanel extends Widget {
  */
 const typesForOtherApps = ['OO_SPREADSHEET', 'OO_PRESENTATION', 'MS_EXCEL'];
 
-const isIos = () => VeltoGlobal.getInstance().deviceOS === 'iOS';
-const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1);
-const toDownloads = (path: string) => DeviceFileUtil.moveFile(path, deviceFolders.public, nameOf(path));
-
 /** Ends a download that a page has started: opens the file, or moves it to the user's downloads. */
 export async function onDownloadSuccess(path: string, fileType: string): Promise<void> {
-  const isOnPhone = VeltoGlobal.getInstance().callerInterface === 'MOBILE' && !isIos();
-  const isInDownloadCache = path.includes('base/cache/downloads/file');
-  if (isOnPhone && isInDownloadCache && typesForOtherApps.includes(fileType)) await toDownloads(path);
-  else await DeviceFileUtil.openFile(path, fileType);
-}
-
-/** Opens a table that the app has exported, or moves it to the user's downloads. */
-export async function onExportFileExists(path: string): Promise<void> {
-  if (isIos()) await DeviceFileUtil.openFile(path, 'MS_EXCEL');
-  else await toDownloads(path);
+  const { callerInterface, deviceOS } = VeltoGlobal.getInstance();
+  const hasDownloads = hasNativeShell() && callerInterface === 'MOBILE' && deviceOS === 'Android';
+  if (!hasDownloads || !typesForOtherApps.includes(fileType)) return DeviceFileUtil.openFile(path, fileType);
+  const name = path.slice(path.lastIndexOf('/') + 1);
+  await DeviceFileUtil.moveFile(path, deviceFolders.public, name);
+  // Nothing else tells the user where the file is.
+  plainAlert(`${name} is in your downloads.`);
 }
 
 const videoTypes = ['swf', 'avi'];

@@ -39,8 +39,9 @@ async function open() {
   document.body.append(row);
   await openRecordPicture({ objName: 'customer', key: 'C1001', values });
   await expect.poll(initials).toBe('AS');
-  return async () => (await fetch(row.src)).headers.get('content-type');
+  return row;
 }
+const typeOf = async (row: HTMLImageElement) => (await fetch(row.src)).headers.get('content-type');
 
 async function add(): Promise<void> {
   await button('Add new attachment.').click();
@@ -53,28 +54,30 @@ async function add(): Promise<void> {
 }
 
 test('a record has one picture, which lists show as soon as it is there, beside its other documents', async () => {
-  const askRow = await open();
-  expect(await askRow()).toContain('svg');
+  const row = await open();
+  expect(await typeOf(row)).toContain('svg');
   await add();
   await expect.poll(initials).toBeUndefined();
   expect(button('Add new attachment.').elements()).toEqual([]);
-  expect(await askRow()).toBe('image/png');
+  expect(await typeOf(row)).toBe('image/png');
   await button('Change').click();
   await button('Delete').click();
   await expect.poll(initials).toBe('AS');
-  expect(await askRow()).toContain('svg');
+  expect(await typeOf(row)).toContain('svg');
 });
 
 test('a picture that was chosen without a network is sent later, and a refused one stays chosen', async () => {
-  const askRow = await open();
+  const row = await open();
   suite.try('errors', { match: 'UPLOAD_D0CMENT' });
   await add();
   await expect.element(page.getByText('Description : Set by a trial.')).toBeVisible();
   VeltoGlobal.getInstance().offline = true;
   await button('Try again').click();
   await expect.poll(() => document.querySelector('.waitingMark')).toBeTruthy();
+  // Lists would lose their pictures if they loaded them without a network.
+  expect(row.src).not.toContain('Reload');
   VeltoGlobal.getInstance().offline = false;
-  expect(await askRow()).toContain('svg');
+  expect(await typeOf(row)).toContain('svg');
   await syncLoose(false);
-  await expect.poll(askRow).toBe('image/png');
+  await expect.poll(() => typeOf(row)).toBe('image/png');
 });

@@ -33,9 +33,8 @@ class RecordPicture extends AttachmentsPlugin {
     this.addHandler({
       onDone: ({ docId, action }) => {
         if (action === 'NONE') return;
-        reloadRecordPictures(objName);
+        if (!docId || !isLocalId(docId)) return reloadRecordPictures(objName);
         // Lists show the server's pictures. So a waiting picture appears there only after it was sent.
-        if (!docId || !isLocalId(docId)) return;
         const stopListening = sentFiles.on('sent', ({ localId }) => {
           if (localId !== docId) return;
           stopListening();

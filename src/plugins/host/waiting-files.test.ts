@@ -31,7 +31,9 @@ const keep = (name: string, transaction: string, text = name) =>
 const waiting = async () => (await cache.listOwn()).map(({ org_file_name: name }) => name);
 async function arrived(): Promise<string[]> {
   const parameters = { ACTION: 'DOCUMENT_GET_DATA', OBJ_NAME: place.objName, REF_SER: '', REF_ID: place.refId };
-  return readDocuments(await askSuite({ servlet: documentServlet, parameters })).map(({ name }) => name);
+  return readDocuments(await askSuite({ servlet: documentServlet, method: 'POST', parameters })).map(
+    ({ name }) => name,
+  );
 }
 
 test('exactly the files of a transaction go with it', async () => {

@@ -1,5 +1,5 @@
 import { userEvent } from 'vitest/browser';
-import { subDays } from 'date-fns';
+import { addHours, subDays } from 'date-fns';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { findRecord, headOf } from '../../../server/company/index.ts';
 import type { TestSuite } from '../../../server/for-tests.ts';
@@ -253,35 +253,47 @@ test('without a network the kept figures show with their age, and others say tha
   await vi.waitFor(() => expect(age()).toContain('No Network Coverage'));
   expect(tile('Sales by month').textContent).toContain('not on this device');
   expect(tile('Sales by region').querySelector('canvas')).toBeTruthy();
+  // Rows that have the column of a new filter are filtered on the device.
+  button('Filter').click();
+  await userEvent.selectOptions(find('.report-filter select')!, 'North');
+  button('Done').click();
+  await vi.waitFor(() => expect(find('.report-title')!.textContent).toContain('Region: North'));
+  await vi.waitFor(() => expect(tile('Sales by region').querySelector('canvas')?.ariaLabel).toMatch(/: North [^ ]+$/));
+  expect(tile('Orders by status').textContent).toContain('not on this device');
   await view('Goods');
   await vi.waitFor(() => expect(tile('What sells where')?.textContent).toContain('not on this device'));
   expect(dataRequests()).toHaveLength(before);
 });
 
 test('without a network the figures of yesterday show, with the dates that they are about', async () => {
-  vi.useFakeTimers({ now: new Date(2027, 2, 10, 18), toFake: ['Date'] });
+  // The sample company's last orders are of today.
+  const evening = new Date(new Date().setHours(18, 0, 0, 0));
+  const morning = addHours(evening, 14);
+  const periodUntil = (date: Date) => `To: ${date.toLocaleDateString('en-GB')}`;
+  vi.useFakeTimers({ now: evening, toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
   await open();
   await loaded();
   const state = VeltoGlobal.getInstance();
   state.offline = true;
-  vi.setSystemTime(new Date(2027, 2, 11, 8));
+  vi.setSystemTime(morning);
   await open();
   await loaded();
   expect(age()).toBe('Refreshed Yesterday');
-  expect(find('.report-title')!.textContent).toContain('To: 10/03/2027');
+  expect(find('.report-title')!.textContent).toContain(periodUntil(evening));
   expect(tile('Sales by region').querySelector('canvas')).toBeTruthy();
   // With a network, the figures are renewed when the user returns to the report.
   state.offline = false;
   state.currentScreen!.enter();
   await vi.waitFor(() => expect(age()).toContain('Refreshed Today'));
-  expect(find('.report-title')!.textContent).toContain('To: 11/03/2027');
+  expect(find('.report-title')!.textContent).toContain(periodUntil(morning));
 });
 
 test('a data model that is on the device answers without a network, also in a report that was never open', async () => {
   reports.customer_list = {
     metaData: '<Root><page_title>Customers</page_title></Root>',
-    scope: [],
+    // A filter without a value does not limit the data model.
+    scope: [{ name: 'city', linkName: 'city', description: 'City', column: 'city', type: '1', showOnTitle: '1' }],
     sources: [{ name: 'list', path: 'customer', type: 'datamodel' }],
     components: [
       { id: 'list', title: 'List', kind: 'grid', source: 'list', values: [{ column: 'cust_name', title: 'Name' }] },

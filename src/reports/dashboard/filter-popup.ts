@@ -26,6 +26,9 @@ const inputKinds: Record<ScopeType, Parameter['kind']> = {
   6: 'list',
 };
 
+/** Whether a filter takes several records. Their codes are joined by commas. In other filters a comma is only text. */
+const takesSeveral = ({ type }: ScopeParameter): boolean => type === '3';
+
 /** Months that may be chosen: this one, and two years back. */
 const monthOptions = (parameter: ScopeParameter): [string, string][] =>
   Array.from({ length: 25 }, (_, back) => formatDate(addMonths(new Date(), -back), 'yyyyMM')).map((value) => [
@@ -34,15 +37,12 @@ const monthOptions = (parameter: ScopeParameter): [string, string][] =>
   ]);
 
 /** Loads the records of a lookup filter, and adds their names to `names`. */
-async function loadRecords(
-  { type, linkName, popHelp }: ScopeParameter,
-  names: Map<string, string>,
-): Promise<PophelpAnswer> {
-  const request = { ...popHelp!, formNo: 1, paramXml: '<Root></Root>' };
+async function loadRecords(scope: ScopeParameter, names: Map<string, string>): Promise<PophelpAnswer> {
+  const request = { ...scope.popHelp!, formNo: 1, paramXml: '<Root></Root>' };
   const answer = await getReportPophelp(request, cacheKey('REPORT_POPHELP'));
   const [name = ''] = shownColumnsOf(answer);
-  for (const row of answer.rows) names.set(nameKeyOf(linkName, valueOfRow(row, answer)), row[name] ?? '');
-  return { ...answer, multiple: type === '3' };
+  for (const row of answer.rows) names.set(nameKeyOf(scope.linkName, valueOfRow(row, answer)), row[name] ?? '');
+  return { ...answer, multiple: takesSeveral(scope) };
 }
 
 /** The code of the record that fits a typed text; the text itself if no record fits, null if several do. */
@@ -60,16 +60,15 @@ function parameterOf(scope: ScopeParameter, names: Map<string, string>): Paramet
     required,
     kind: inputKinds[type] ?? 'text',
     options: type === '6' ? monthOptions(scope) : options,
-    // Only this type has several values. In other fields a comma is part of the text.
-    isMultiple: type === '3',
+    isMultiple: takesSeveral(scope),
     list: popHelp && (() => loadRecords(scope, names)),
     isListSearched: Boolean(popHelp),
   };
 }
 
 /** The entries of a lookup field: codes, or names that the user has typed. */
-const entriesOf = ({ type }: ScopeParameter, value: string): string[] =>
-  (type === '3' ? value.split(',') : [value]).filter(Boolean);
+const entriesOf = (scope: ScopeParameter, value: string): string[] =>
+  (takesSeveral(scope) ? value.split(',') : [value]).filter(Boolean);
 
 const idOf = (name: string) => `Filter1.1.${name}`;
 
@@ -106,11 +105,15 @@ export class VeltoDBRMobFilterCreator extends EntryPopup {
     for (const [one, note] of this.notes) {
       const value = this.values.getValue(idOf(one.name));
       const text = displayValue(one, value, this.names);
+      // A note that only repeats the codes stays empty.
       note.textContent = text === value.replaceAll(',', ', ') ? '' : text;
     }
   }
 
-  /** Replaces typed names by the codes of their records. False if several have a name, or the list is out of reach. */
+  /**
+   * Replaces typed names by the codes of their records. If several records match a name, or the list cannot be loaded,
+   * the field shows the fault, and the result is false.
+   */
   private async replaceNamesByCodes(parameter: ScopeParameter): Promise<boolean> {
     const field = this.fields.find(({ fieldId }) => fieldId === idOf(parameter.name))!;
     try {
@@ -130,6 +133,7 @@ export class VeltoDBRMobFilterCreator extends EntryPopup {
     return !field.shownFault;
   }
 
+  /** Replaces names that the user has typed by codes, then submits the values. */
   protected override async finish(): Promise<void> {
     for (const field of this.fields) field.commit();
     const hasUnknownEntries = (one: ScopeParameter) => {

@@ -1,13 +1,14 @@
+import { figureLanguage } from '../../base/index.ts';
 import type { Cell, ReportRow } from '../../contract/index.ts';
 
 /** The text of a cell. */
 export const textOf = (cell: Cell | undefined): string =>
   cell === null || cell === undefined ? '' : String(cell).trim();
 
-/** The text of a cell in the user's language. Codes and years that are texts stay as they are. */
+/** The text of a cell, with grouped digits. Codes and years that are texts stay as they are. */
 export const formatCell = (cell: Cell | undefined, decimals = 0): string =>
   typeof cell === 'number'
-    ? cell.toLocaleString(undefined, { minimumFractionDigits: decimals, maximumFractionDigits: 2 })
+    ? cell.toLocaleString(figureLanguage, { minimumFractionDigits: decimals, maximumFractionDigits: 2 })
     : textOf(cell);
 
 /** Decimals that all numbers of a column show, so that they stand below each other. */

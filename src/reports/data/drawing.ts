@@ -17,8 +17,8 @@ type DrawRows = (component: ReportComponent, rows: readonly ReportRow[], width: 
 
 function serial(component: ReportComponent, rows: readonly ReportRow[], width: number): Omit<Drawing, 'title'> {
   const { kind, shape = 'bar', values = [] } = component;
-  const isLying = shape === 'lying';
-  const isCrowded = !isLying && rows.length > initialCategoryCount && rows.length * minCategoryWidth > width;
+  const isHorizontal = shape === 'lying';
+  const isCrowded = !isHorizontal && rows.length > initialCategoryCount && rows.length * minCategoryWidth > width;
   const kinds: Record<typeof shape, ChartKind> = { bar: 'bar', lying: 'horizontalBar', line: 'line' };
   return {
     kind: kinds[shape],
@@ -98,7 +98,7 @@ const drawRowsByKind: Partial<Record<ReportComponent['kind'], DrawRows>> = {
   heatmap,
 };
 
-/** Height in rem that a chart with lying bars needs, so that they can be told apart; 0 for other charts. */
+/** Height in rem that a chart with horizontal bars needs, so that they can be told apart; 0 for other charts. */
 export const heightOf = ({ kind, shape, values = [] }: ReportComponent, rows: readonly ReportRow[]): number =>
   shape === 'lying' ? 4 + rows.length * (kind === 'stack' ? 1.5 : Math.max(1.5, values.length)) : 0;
 

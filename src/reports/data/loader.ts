@@ -1,9 +1,10 @@
 import { isSameDay, isSameMonth } from 'date-fns';
-import { messageOf } from '../../base/index.ts';
+import { equalsIgnoreCase, messageOf } from '../../base/index.ts';
 import {
   readPophelpAnswer,
   readReportRows,
   workSummaries,
+  writeDataModelScope,
   type DataSource,
   type ReportRow,
   type WorkSummary,
@@ -13,6 +14,7 @@ import { cacheKey } from '../../objects/index.ts';
 import { userCopy } from '../../storage/index.ts';
 import { updateJsonFromXmlValues } from '../work-summary/summaries.ts';
 import { listWaitingDays, readWorks } from '../work-summary/works.ts';
+import { textOf } from './cells.ts';
 import type { ScopeValues } from './scope.ts';
 
 /** The report, view and filters that the sources are asked for. */
@@ -109,7 +111,7 @@ async function fetchRows(source: DataSource, request: ReportRequest, refresh: bo
     return readReportRows(await withTimeLimit(signal, (limit) => askSuite({ ...question, signal: limit })));
   }
   const { getDataModelData } = await import('../../offline/index.ts');
-  const scope = new URLSearchParams(request.values).toString();
+  const scope = writeDataModelScope(Object.entries(request.values));
   return readPophelpAnswer(await getDataModelData(path, scope, '', refresh)).rows;
 }
 
@@ -124,11 +126,29 @@ async function addDeviceWork(summary: WorkSummary, stored: StoredAnswer): Promis
   const works = await readWorks();
   const worksMissingIn = ({ askedAt, unknownDays }: StoredAnswer) =>
     works.filter(({ date, savedAt }) => savedAt > askedAt || unknownDays.includes(date));
-  const daysOfMonth = 'MTDWorkDetailServlet';
-  const details = await readStored(cacheKey(daysOfMonth));
+  const monthSummary = 'MTDWorkDetailServlet';
+  const details = await readStored(cacheKey(monthSummary));
   const month =
-    details && updateJsonFromXmlValues(daysOfMonth, currentRows(daysOfMonth, details), worksMissingIn(details));
+    details && updateJsonFromXmlValues(monthSummary, currentRows(monthSummary, details), worksMissingIn(details));
   return updateJsonFromXmlValues(summary, currentRows(summary, stored), worksMissingIn(stored), month ?? []);
+}
+
+/**
+ * Applies the request's filters to the rows of a stored answer that was requested without them. Null if that is not
+ * possible, because the requests differ in other ways, or because the rows lack the column of a filter. Null also if no
+ * row fits, because the server may compare texts and dates in another way.
+ */
+function narrow({ question, rows }: StoredAnswer, source: DataSource, request: ReportRequest): ReportRow[] | null {
+  const storedParameters = JSON.parse(question) as ScopeValues;
+  const filters = Object.entries(parametersOf(source, request)).flatMap(([name, value]) => {
+    const column = Object.keys(rows[0] ?? {}).find((key) => equalsIgnoreCase(key, name));
+    return String(value ?? '') === (storedParameters[name] ?? '')
+      ? []
+      : [{ name, column, values: [String(value), ...String(value).split(',')] }];
+  });
+  if (!filters.every(({ name, column }) => column && !storedParameters[name])) return null;
+  const fitting = rows.filter((row) => filters.every(({ column, values }) => values.includes(textOf(row[column!]))));
+  return fitting.length ? fitting : null;
 }
 
 const notOnDevice = 'These figures are not on this device. Please connect and refresh.';
@@ -150,6 +170,8 @@ async function getDataMap(
       // The device may have the data model without an earlier request.
       if (isOffline() && !answer && source.type === 'datamodel')
         return { source: source.name, rows: await fetchRows(source, request, false, signal), askedAt: 0, failure };
+      const rows = isOffline() && !answer && stored?.question ? narrow(stored, source, request) : null;
+      if (rows) return { source: source.name, rows, askedAt: stored!.askedAt, failure };
       if (isOffline()) throw new SuiteFailure('network', { words: answer ? 'No Network Coverage' : notOnDevice });
       const askedAt = Date.now();
       const unknownDays = isSummary(source.path) ? await listWaitingDays() : [];

@@ -58,8 +58,8 @@ export class VeltoReportBuilder implements FieldHost {
     const schema = askCached({ servlet: reportServlet, parameters, name, isUsable: isSchema, quiet: true });
     const [text] = await Promise.all([
       schema,
-      populatePopHelpFieldsList({ objName, objType: 'W' }, true).catch(() => {}),
-      populateItemChangeFields(objName).catch(() => {}),
+      populatePopHelpFieldsList({ objName, objType: 'W', editor: 'wizard', editFlag: 'E' }, true).catch(() => {}),
+      populateItemChangeFields(objName, this.writeForm(firstValuesColumn)).catch(() => {}),
     ]);
     this.args = readReportArguments(text);
     await this.askForValues(firstValuesColumn).catch(() => {});
@@ -78,6 +78,17 @@ export class VeltoReportBuilder implements FieldHost {
       this.objName,
       this.args.map(({ name }) => [name, this.values.get(name) ?? '']),
     );
+  }
+
+  /** The form as the requests for its columns contain it. */
+  private writeForm(focusedColumn: string): Parameters {
+    return {
+      FORM_NO: 1,
+      DOM_ID: 1,
+      EDITOR_ID: this.editorId,
+      DETAIL_DOM: this.buildRequestParamOfPophelp(),
+      TRANS_DOM: writeReportHeader(this.objName, focusedColumn),
+    };
   }
 
   // Functions for the inputs. A field id is "Detail1.1.name".
@@ -124,14 +135,7 @@ export class VeltoReportBuilder implements FieldHost {
     const text = await askSuite({
       servlet: 'WebQXTStatelessItemChangeServlet',
       method: 'POST',
-      parameters: {
-        ...this.parametersOf('post_item_change'),
-        FORM_NO: 1,
-        DOM_ID: 1,
-        EDITOR_ID: this.editorId,
-        DETAIL_DOM: this.buildRequestParamOfPophelp(),
-        TRANS_DOM: writeReportHeader(this.objName, focusedColumn),
-      },
+      parameters: { ...this.parametersOf('post_item_change'), ...this.writeForm(focusedColumn) },
       isRepeatable: true,
       quiet: true,
     });

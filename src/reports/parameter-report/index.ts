@@ -4,7 +4,7 @@ import type { MenuEntry, PrintStatus, ReportArgument } from '../../contract/inde
 import { h, keepFingersOff, Panel, VeltoAlertBox } from '../../kit/index.ts';
 import { PdfView } from '../../media/index.ts';
 import { tellFailure } from '../../net/index.ts';
-import type { ObjectStart } from '../../objects/index.ts';
+import { loadObjectScript, removeObjectScript, type ObjectStart } from '../../objects/index.ts';
 import { failureNote, WallToWallPanel, type InputField } from '../../widgets/index.ts';
 import { leaveForDashboard } from '../component-dashboard/way-back.ts';
 import { createParameterInput, type Parameter } from '../inputs/parameter-input.ts';
@@ -76,6 +76,7 @@ export class VeltoReport extends WallToWallPanel {
     this.builder = builder;
     this.onDispose(builder.events.on('fields', (names) => names.forEach((name) => this.inputs.get(name)?.refresh())));
     this.onDispose(builder.events.on('fault', ([name, text]) => this.setFault(name, text)));
+    this.onDispose(() => removeObjectScript(object.objName));
     void this.build();
   }
 
@@ -111,6 +112,8 @@ export class VeltoReport extends WallToWallPanel {
         this.inputs.set(argument.name, form.add(input));
       }
       this.setHeader(this.preview);
+      // The report's own script may fill the form.
+      void loadObjectScript(builder.objName);
     } catch (error) {
       if (this.disposed) return;
       this.showMessage(failureNote('The report could not be loaded.', error, () => this.build()));

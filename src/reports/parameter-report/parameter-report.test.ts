@@ -101,6 +101,16 @@ test('a typed name stands for its record; one that several have is asked about',
   expect(sent('VIEW_REPORT')[0]!.body).toContain('C1003');
 });
 
+test("a report's own script can fill its form", async () => {
+  const statement = suite.company.objects.find(({ name }) => name === 'customer_statement')!;
+  statement.script = "setFldDataForReport('cust_code', 'C1003');";
+  onTestFinished(() => void delete statement.script);
+  const screen = await open();
+  await vi.waitFor(() => expect(field('cust_name').value).toBe('Cedar & Sons'));
+  screen.close();
+  expect(document.head.textContent).not.toContain('setFldDataForReport');
+});
+
 test('look-ups and defaults that cannot be had leave the form to be filled by hand', async () => {
   for (const match of ['OBJ_POPHELPINFO_ALL', 'post_item_change']) suite.try('status500', { match, times: 2 });
   await open();

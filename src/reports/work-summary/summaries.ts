@@ -24,7 +24,9 @@ const rowsOf = ({ rows }: DayWork, form: number): TransactionRow['values'][] =>
     .map(({ values }) => values);
 
 /**
- * A day's number of calls, outlets that have ordered, value of the orders, displays, order lines; the outlets' codes.
+ * The figures of a day: `tc` calls, `pc` outlets with an order that has a value, `ordval` the value of all orders,
+ * `display` displays, `lines` order lines, and `codes` the codes of all outlets with order lines. In the server's
+ * summaries, `tlsd` is the number of order lines: of a day, or on average for each day of a month.
  */
 export function figuresOf(work: DayWork) {
   const lines = rowsOf(work, lineForm);
@@ -128,6 +130,7 @@ function monthTotals(days: readonly ReportRow[], [row, ...others]: readonly Repo
   const sum = (column: string) => twoDecimals(days.reduce((total, day) => total + numberOf(day[column]), 0));
   const codes = days.flatMap(({ Strg_Code }) => String(Strg_Code ?? '').split(',')).map((code) => code.trim());
   const totals = { tc: sum('tc'), pc: sum('pc'), ordval: sum('ordval'), display: sum('display') };
+  // Number of outlets with order lines in the month.
   const eco = new Set(codes.filter(Boolean)).size;
   return [{ ...row, ...totals, tlsd: days.at(-1)?.tlsd ?? 0, eco }, ...others];
 }

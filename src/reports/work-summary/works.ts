@@ -5,7 +5,7 @@ import { joinForms, listWaiting, offlineNews, readWaitingForms, visitObject } fr
 import { userWork } from '../../storage/index.ts';
 import type { DayWork } from './summaries.ts';
 
-/** Reports of days that were entered on this device, by their offline ids: a report may get another date. */
+/** Reports of days that were entered on this device. The keys are offline ids, because a report's date may change. */
 type StoredDays = Record<string, { savedAt: number; xml: string }>;
 
 const storedDays = () => userWork(cacheKey('WORK_OF_DAYS'));

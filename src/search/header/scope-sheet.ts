@@ -3,7 +3,7 @@ import { failureText } from '../../net/index.ts';
 import type { FeedHost } from '../../objects/index.ts';
 import type { FilterCondition, SavedFilter } from '../../contract/index.ts';
 import { FieldValues, VeltoDateBox } from '../../widgets/index.ts';
-import { conditionsOf, findColumn, type Scope } from '../model/scope.ts';
+import { conditionsOf, findColumn, shownFilterName, type Scope } from '../model/scope.ts';
 import { deleteSavedFilters, saveFilter } from '../model/saved-filters.ts';
 import { FilterPopup } from '../panel/filter-popup.ts';
 import { SideSheet } from '../panel/side-sheet.ts';
@@ -157,9 +157,7 @@ export class HomePagePopUpPanel extends SideSheet {
       this.drawFilters();
     });
     const row = this.filters.add(
-      new Panel(
-        h('div', { class: 'searchFilter' }, h('label', { class: 'flexTableLbl' }, box, name.replace(/\?$/, ''))),
-      ),
+      new Panel(h('div', { class: 'searchFilter' }, h('label', { class: 'flexTableLbl' }, box, shownFilterName(name)))),
     );
     if (fault) row.element.append(h('small', { class: 'searchSheet-fault' }, fault));
     else if (isInUse) this.addPrompts(row, name, conditions);
@@ -210,7 +208,7 @@ export class HomePagePopUpPanel extends SideSheet {
     const names = details.search.savedFilters
       .map(({ name }) => name)
       .filter((name) => draft.filterNames.includes(name));
-    const question = `Do you want to remove ${names.length === 1 ? 'this filter' : 'these filters'}?\n${names.join('\n')}`;
+    const question = `Do you want to remove ${names.length === 1 ? 'this filter' : 'these filters'}?\n${names.map(shownFilterName).join('\n')}`;
     if (!(await VeltoAlertBox.getInstance().showConfirm(question, 'Warning', 'Remove'))) return;
     try {
       await deleteSavedFilters(details, names);

@@ -50,6 +50,7 @@ export function getFirstAndLastDateOfAccountingYear(first: number, last: number,
   return { from: new Date(first, from.getMonth(), from.getDate()), to: new Date(last, to.getMonth(), to.getDate()) };
 }
 
+/** Number of a day's week. The first week of a year ends on 6 January, so this is not the ISO number. */
 export const getWeekNo = (date: Date): number =>
   Math.floor(differenceInDays(date, new Date(date.getFullYear() - 1, 11, 31)) / 7) + 1;
 
@@ -172,6 +173,7 @@ export const periodKinds = {
     read: (typed, calendar) => getFirstAndLastDateOfAccountingYear(...readYears(typed), calendar),
     step: ({ from }, direction, calendar) => accountingYearAt(from.getFullYear() + direction, calendar),
   },
+  /** Two whole months. The text names the month after them. */
   P: {
     title: 'Last 2 Months',
     write: ({ to }) => monthText(addMonths(startOfMonth(to), 1)),
@@ -185,7 +187,7 @@ export const periodKinds = {
       to: endOfMonth(addMonths(from, 2 * direction + 1)),
     }),
   },
-  /** The last ten years. */
+  /** Many years. At first they begin ten years before the accounting year, in the month of today, and end today. */
   L: {
     title: 'All',
     write: yearsText,

@@ -16,6 +16,9 @@ import { datePattern, faultOfDay, userCalendar } from './calendar.ts';
 import { currentPeriod, periodKinds, type Period, type PeriodKind } from './periods.ts';
 import { compileConditions } from './selection.ts';
 
+/** Returns the name of a saved filter for the user. The name of a filter that asks for a value may end in "?". */
+export const shownFilterName = (name: string): string => name.replace(/\?$/, '');
+
 /** Columns that a filter may name. */
 export const offeredColumns = (details: ObjDetails): ColumnInfo[] =>
   details.search.columnInfo.filter(({ physicalName }) => physicalName.includes('.'));
@@ -153,7 +156,7 @@ export class Scope {
     return [
       ...[this.periodFault, ...this.otherDays.map(faultOfDay)].filter(Boolean),
       ...blank.map(({ label, name }) => `Please enter value for ${label || name} field.`),
-      ...this.unanswered.map(({ name }) => `Please enter value for ${name.replace(/\?$/, '')} field.`),
+      ...this.unanswered.map(({ name }) => `Please enter value for ${shownFilterName(name)} field.`),
     ];
   }
 
@@ -201,7 +204,7 @@ export class Scope {
     const values = this.otherArguments.map((argument) =>
       argument.type.startsWith('date') ? shownDay(this.valueOf(argument)) : this.valueOf(argument),
     );
-    return [days, ...values, ...this.filters.map(({ name }) => name.replace(/\?$/, ''))].filter(Boolean).join(' · ');
+    return [days, ...values, ...this.filters.map(({ name }) => shownFilterName(name))].filter(Boolean).join(' · ');
   }
 
   /** Removes the filters whose prompts the user has not answered. */

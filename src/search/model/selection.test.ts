@@ -49,7 +49,7 @@ test.each<[string, Partial<Selection>, number[]]>([
   ['a row without a value', { values: { city: [''] } }, [2]],
   ['columns together', { values: { state: ['P', 'L'], city: ['Norwick'] } }, [1]],
   ['a column without a value', { values: { state: [] } }, [0, 1, 2]],
-  ['an expression', { conditions: ['Large'] }, [0, 2]],
+  ['an expression', { expressionNames: ['Large'] }, [0, 2]],
   ['a tag', { tags: ['1', '3'] }, [1]],
   ['words as they show', { text: 'norwick open' }, [0]],
 ])('%s', (_, part, expected) => {
@@ -59,7 +59,7 @@ test.each<[string, Partial<Selection>, number[]]>([
 
 test('a feed opens with what is saved and enabled, and counts it', () => {
   const selection = defaultsOf(filters);
-  expect(selection).toMatchObject({ values: { state: ['O', 'L'] }, conditions: ['Large'] });
+  expect(selection).toMatchObject({ values: { state: ['O', 'L'] }, expressionNames: ['Large'] });
   expect(countOf(selection)).toBe(3);
 });
 
@@ -67,10 +67,10 @@ test('a removed filter hides no rows any more', () => {
   const chosen = {
     ...emptySelection,
     values: { state: ['O'], city: ['Norwick'] },
-    conditions: ['Large', 'Gone'],
+    expressionNames: ['Large', 'Gone'],
     text: 'a',
   };
-  const left = { ...emptySelection, values: { state: ['O'] }, conditions: ['Large'], text: 'a' };
+  const left = { ...emptySelection, values: { state: ['O'] }, expressionNames: ['Large'], text: 'a' };
   expect(keepOffered(chosen, filters)).toEqual(left);
 });
 

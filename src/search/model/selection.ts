@@ -13,16 +13,16 @@ import { datePattern } from './calendar.ts';
 export interface Selection {
   /** Values by column. */
   values: Readonly<Record<string, readonly string[]>>;
-  /** Names of the chosen quick filters by expression. A row must meet all of them. */
-  conditions: readonly string[];
+  /** Names of the chosen quick filters of type "E". A row must meet the expressions of all of them. */
+  expressionNames: readonly string[];
   tags: readonly string[];
   /** Words that a row must contain. */
   text: string;
 }
-export const emptySelection: Selection = { values: {}, conditions: [], tags: [], text: '' };
+export const emptySelection: Selection = { values: {}, expressionNames: [], tags: [], text: '' };
 
-export const countOf = ({ values, conditions, tags, text }: Selection): number =>
-  Object.values(values).flat().length + conditions.length + tags.length + (text ? 1 : 0);
+export const countOf = ({ values, expressionNames, tags, text }: Selection): number =>
+  Object.values(values).flat().length + expressionNames.length + tags.length + (text ? 1 : 0);
 
 /** The selection with which a feed opens: the saved values of columns, and expressions that are enabled by default. */
 export const defaultsOf = (filters: readonly QuickFilter[]): Selection => ({
@@ -30,7 +30,7 @@ export const defaultsOf = (filters: readonly QuickFilter[]): Selection => ({
   values: Object.fromEntries(
     filters.filter(({ type, values }) => type === 'C' && values.length).map(({ column, values }) => [column, values]),
   ),
-  conditions: filters.filter(({ type, isDefault }) => type === 'E' && isDefault).map(({ name }) => name),
+  expressionNames: filters.filter(({ type, isDefault }) => type === 'E' && isDefault).map(({ name }) => name),
 });
 
 /** Removes choices from a selection whose filters no longer exist. They would hide rows for no visible reason. */
@@ -40,7 +40,7 @@ export const keepOffered = (selection: Selection, filters: readonly QuickFilter[
   return {
     ...selection,
     values: Object.fromEntries(Object.entries(selection.values).filter(([column]) => isOffered('C', 'column', column))),
-    conditions: selection.conditions.filter((name) => isOffered('E', 'name', name)),
+    expressionNames: selection.expressionNames.filter((name) => isOffered('E', 'name', name)),
   };
 };
 
@@ -73,14 +73,14 @@ export function compileConditions(
 
 /**
  * Returns a test of rows by a selection. A row needs one of the chosen values of each column, one of the chosen tags,
- * and must meet all conditions.
+ * and must meet all chosen expressions.
  */
 export function compileSelection(selection: Selection, context: FilterContext): (row: FeedRow) => boolean {
   const { filters, columnInfo, optionsOf, tagsOf } = context;
   const tests: ((row: FeedRow) => boolean)[] = [];
   for (const [column, chosenValues] of Object.entries(selection.values))
     if (chosenValues.length) tests.push(({ values }) => chosenValues.includes(values[column]?.trim() ?? ''));
-  for (const name of selection.conditions) {
+  for (const name of selection.expressionNames) {
     const expression = filters.find((filter) => filter.type === 'E' && filter.name === name)?.values[0];
     if (expression) tests.push(compileConditions(columnInfo, readExpression(expression)));
   }

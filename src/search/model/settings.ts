@@ -4,7 +4,7 @@ import { askSuite, type Parameters } from '../../net/index.ts';
 import { askCached, expectNoRefusal, keepCached, requestServlet } from '../../objects/index.ts';
 
 /** Title of the group of all expressions. No other filter may have this name. */
-export const conditionsTitle = 'Filter condition';
+export const expressionsTitle = 'Filter condition';
 
 /** The user's quick filters and tags for an object. The server stores them, and the device has a copy. */
 export class SettingsStore {

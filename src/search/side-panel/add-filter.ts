@@ -2,7 +2,7 @@ import { h, Panel } from '../../kit/index.ts';
 import { failureText } from '../../net/index.ts';
 import type { RowList } from '../../objects/index.ts';
 import { EntryPopup, FieldValues, ListField, offerOptions, VeltoTextBox } from '../../widgets/index.ts';
-import { conditionsTitle, type SettingsStore } from '../model/settings.ts';
+import { expressionsTitle, type SettingsStore } from '../model/settings.ts';
 import { Fault } from '../panel/fault.ts';
 import { FilterPopup } from '../panel/filter-popup.ts';
 
@@ -62,9 +62,10 @@ class ColumnFilterPopup extends EntryPopup {
     const name = this.getEntry('name');
     if (!this.getEntry('column')) return 'Please Select Column Name';
     if (!name) return 'FilterName Is Empty !';
-    return name.toLowerCase() === conditionsTitle.toLowerCase() ? refusals.Exist! : '';
+    return name.toLowerCase() === expressionsTitle.toLowerCase() ? refusals.Exist! : '';
   }
 
+  /** Not called: `finish` waits for the server before it closes the popup. */
   protected override submit(): void {}
 
   protected override finish(): void {

@@ -5,7 +5,7 @@ import { failureText } from '../../net/index.ts';
 import type { FeedRow, RowList } from '../../objects/index.ts';
 import { offerOptions } from '../../widgets/index.ts';
 import { emptySelection, valuesOf, type Selection } from '../model/selection.ts';
-import { conditionsTitle, type SettingsStore } from '../model/settings.ts';
+import { expressionsTitle, type SettingsStore } from '../model/settings.ts';
 import { SideSheet } from '../panel/side-sheet.ts';
 import { offerNewFilter } from './add-filter.ts';
 
@@ -39,7 +39,10 @@ interface Block {
   isSingleChoice?: boolean;
 }
 
-/** Panel of the smart filter. It filters loaded rows by values of columns, expressions, tags and words. */
+/**
+ * Panel of the smart filter. It filters loaded rows by values of columns, tags, words, and expressions that the user
+ * has saved under a name.
+ */
 export class SmartFilterHandler extends SideSheet {
   private selection: Selection;
   private rows: readonly FeedRow[] = [];
@@ -70,7 +73,7 @@ export class SmartFilterHandler extends SideSheet {
     this.box.value = this.selection.text;
     this.box.addEventListener('input', () => this.change({ text: this.box.value.trim() }));
     const enable = (name: string) => {
-      this.change({ conditions: [...this.selection.conditions, name] });
+      this.change({ expressionNames: [...this.selection.expressionNames, name] });
       this.draw();
     };
     const button = (text: string, run: (event: Event) => void) => h('button', { type: 'button', onclick: run }, text);
@@ -112,7 +115,7 @@ export class SmartFilterHandler extends SideSheet {
   private draw(): void {
     const { filters } = this.settings.store.settings;
     const columnFilters = filters.filter(({ type, formNo }) => type === 'C' && formNo === this.settings.list.formNo);
-    const parts = [this.drawTags(), this.drawConditions(), ...columnFilters.map((filter) => this.drawColumn(filter))];
+    const parts = [this.drawTags(), this.drawExpressions(), ...columnFilters.map((filter) => this.drawColumn(filter))];
     this.blocks.replaceChildren(...parts.filter((part) => part !== null));
   }
 
@@ -143,26 +146,26 @@ export class SmartFilterHandler extends SideSheet {
     );
   }
 
-  private drawConditions(): HTMLElement | null {
+  private drawExpressions(): HTMLElement | null {
     const expressions = this.settings.store.settings.filters.filter(
       ({ type, formNo }) => type === 'E' && formNo === this.settings.list.formNo,
     );
     if (!expressions.length) return null;
     const choices = expressions.map(({ name }) => ({
       text: name,
-      isChosen: this.selection.conditions.includes(name),
+      isChosen: this.selection.expressionNames.includes(name),
       choose: (isChosen: boolean) => {
-        const others = this.selection.conditions.filter((other) => other !== name);
-        this.change({ conditions: isChosen ? [...others, name] : others });
+        const others = this.selection.expressionNames.filter((other) => other !== name);
+        this.change({ expressionNames: isChosen ? [...others, name] : others });
       },
     }));
     const options = {
-      Remove: () => this.removeConditions(),
-      Clear: () => this.change({ conditions: [] }),
+      Remove: () => this.removeExpressions(),
+      Clear: () => this.change({ expressionNames: [] }),
     };
     const chooseAll = (isChosen: boolean) =>
-      this.change({ conditions: isChosen ? expressions.map(({ name }) => name) : [] });
-    return this.drawBlock({ title: conditionsTitle, choices, chooseAll, options });
+      this.change({ expressionNames: isChosen ? expressions.map(({ name }) => name) : [] });
+    return this.drawBlock({ title: expressionsTitle, choices, chooseAll, options });
   }
 
   private drawColumn(filter: QuickFilter): HTMLElement {
@@ -262,6 +265,7 @@ export class SmartFilterHandler extends SideSheet {
     }
   }
 
+  /** Asks, then removes filters: one by its name, or several with ":" in front of each name. */
   private async remove(names: string): Promise<void> {
     const isConfirmed = await VeltoAlertBox.getInstance().showConfirm(
       'Do you want to remove filter?',
@@ -275,11 +279,11 @@ export class SmartFilterHandler extends SideSheet {
   }
 
   /** Removes the ticked expressions. */
-  private async removeConditions(): Promise<void> {
-    const { conditions } = this.selection;
-    if (!conditions.length) return this.showFault('Please select filter to remove');
-    await this.remove(conditions.map((name) => `:${name}`).join(''));
+  private async removeExpressions(): Promise<void> {
+    const { expressionNames } = this.selection;
+    if (!expressionNames.length) return this.showFault('Please select filter to remove');
+    await this.remove(expressionNames.map((name) => `:${name}`).join(''));
     const remainingNames = this.settings.store.settings.filters.map(({ name }) => name);
-    this.change({ conditions: conditions.filter((name) => remainingNames.includes(name)) });
+    this.change({ expressionNames: expressionNames.filter((name) => remainingNames.includes(name)) });
   }
 }

@@ -27,7 +27,10 @@ export const account = {
   connection: emptyConnection(),
 };
 
-/** Name of the stored logout that the server does not know of yet. The first page reads it without the code for it. */
+/**
+ * Name of the stored logout that the server does not know of yet. It is here, and not in `logout.ts`, so that the
+ * sign-in form can look for it without loading that file.
+ */
 export const pendingLogoutName = 'untoldLogout';
 
 export const isHostedLogin = (): boolean => equalsIgnoreCase(account.marker, 'Login:True');

@@ -34,7 +34,10 @@ export async function logoutUser(): Promise<void> {
   }
 }
 
-/** Ends the session on the device. It counts as a sign-in, so that the next one is not automatic (`isSecondStart`). */
+/**
+ * Ends the session on the device. The counter of sign-ins goes up, so that the stored password does not sign the user
+ * in again at once: see `isSecondStart`.
+ */
 function leave(): void {
   void countSignIn();
   VeltoGlobal.getInstance().setSignedIn(false);
@@ -96,7 +99,7 @@ export function resumeLogout(): void {
   void sendPendingLogout();
 }
 
-/** Called before a sign-in: a logout that reached the server later would end the new session. */
+/** Tells the server of an earlier logout before a sign-in. If it arrived later, it would end the new session. */
 export async function finishLogout(): Promise<void> {
   await sendPendingLogout();
   await storedLogout.remove();

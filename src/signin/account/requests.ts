@@ -7,7 +7,7 @@ import {
   VeltoGlobal,
   whileBusy,
 } from '../../base/index.ts';
-import { nativeShell } from '../../bridges/index.ts';
+import { execInTime, nativeShell } from '../../bridges/index.ts';
 import {
   askSuite,
   findDevice,
@@ -21,7 +21,7 @@ import { account, isHostedLogin } from './account.ts';
 /** Returns the phone's IMEI number; the empty text if the phone doesn't give it. */
 async function getIMEINumber(): Promise<string> {
   try {
-    return checkNull((await nativeShell.exec<{ imei: unknown }>('DeviceDetails', 'getDeviceIMEI')).imei);
+    return checkNull((await execInTime<{ imei: unknown }>('DeviceDetails', 'getDeviceIMEI')).imei);
   } catch (error) {
     debugLog(`getIMEINumber: ${messageOf(error)}`);
     return '';

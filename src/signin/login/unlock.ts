@@ -85,6 +85,7 @@ export class ConnectionLock {
     // Users who sign in by codes have no password.
     if (this.isOnly && loggedOutOffline && !isCodeLogin()) return this.drawNewConLoginScreen();
     const isCutOff = this.isOnly && nativeShell.connectionType() === 'none';
+    // At the first start after an update of the app, the user types his password.
     const offersFingerprint = isCutOff ? this.pinDigest : !VeltoGlobal.getInstance().appUpdated;
     return this.storedDigest && offersFingerprint ? this.drawFingerTouchScreen() : this.askPassword();
   }

@@ -66,7 +66,7 @@ async function restartSession(): Promise<AppScreen> {
   await storeConnection(account.connection, account.user?.buildNo ?? '');
   await beginSession();
   const state = VeltoGlobal.getInstance();
-  // The way back leads to the start panel; on a tablet it stands beside the dashboard.
+  // "Back" leads from the dashboard to the start panel. On a tablet, both stand side by side.
   await openStartScreen('options', state.homeTitle);
   const dashboard = await openStartScreen('dashboard', state.homeTitle);
   // The user's unfinished work in this application opens again over the dashboard.
@@ -78,6 +78,7 @@ const askAuthentication = (parameters: Parameters) => ask('WebQXTAuthenticateSer
 
 async function findApplication(screen: SignInScreen): Promise<ApplicationEntry> {
   const request = askAuthentication({ userId: account.userId, ACTION: 'GET_APPLICATIONS' });
+  // If the server answers with an error, the user gets the application "SFA".
   const applications = readApplications(
     await whileBusy(() => orElse(request, 'SFA[null]CRM'), 'Loading application list'),
   );
@@ -105,7 +106,10 @@ async function throwIfConnectionExists({ name }: ApplicationEntry): Promise<void
     );
 }
 
-/** Tells the server which application is used, and asks whether it works offline. */
+/**
+ * Tells the server which application is used, and asks whether it works offline. `signsIn` is false for a user who is
+ * signed in and only changes the application.
+ */
 async function processUserData(application: ApplicationEntry, signsIn = true): Promise<void> {
   const { name, group } = application;
   const description = descriptionOf(application);

@@ -52,7 +52,7 @@ const passwordBox = (label: string, id: string, autocomplete: string) =>
 
 interface PasswordChange {
   userId: string;
-  /** Whether he has to enter his old password. */
+  /** Whether the user has to enter his old password. He does not after a forgotten one, for which he entered a code. */
   asksOld: boolean;
   /** Throws if the new password breaks a rule. */
   check(typed: NewPassword): void;
@@ -66,6 +66,7 @@ export async function askNewPassword({ userId, asksOld, check }: PasswordChange)
   const boxes = asksOld ? [oldField, newField, confirmation] : [newField, confirmation];
   const password = await askInPopup({
     style: 'changePasswordPanel',
+    // A click outside the popup must not cost the user the code that he has entered.
     autoHide: asksOld,
     content: [
       h('h2', { class: 'changePasswordHeading' }, 'Change Password'),
@@ -91,7 +92,8 @@ export async function askNewPassword({ userId, asksOld, check }: PasswordChange)
     },
   });
   if (password === null) return null;
-  // The server has the new password by now. Where the device keeps the old one, the user types the new one next time.
+  // The server has the new password by now. If the device cannot replace the old one, the user types the new one at his
+  // next sign-in.
   await replaceStoredPassword(userId, password).catch((error) =>
     writeLog(`An old password stays: ${messageOf(error)}`),
   );

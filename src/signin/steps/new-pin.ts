@@ -63,6 +63,7 @@ class NewPinForm extends Widget<HTMLFormElement> {
   }
 
   reset(): void {
+    // Clearing a row moves the focus to it, so the first row comes last.
     for (const { row } of this.steps.toReversed()) {
       row.clear();
       row.enabled = row === this.steps[0]!.row;

@@ -62,7 +62,7 @@ export async function signInVerified(screen: SignInScreen, { answer, userId, dig
   const hasAgreed = await offerQuickSignIn(screen);
   await chooseApplicationAndSite(screen);
   if (hasAgreed) await checkQuickSignIn();
-  if (account.isPinForgotten) generateNewPin(userId);
+  if (account.isPinForgotten) generateNewPin(account.userId);
   account.isPinForgotten = false;
 }
 
@@ -129,6 +129,7 @@ async function signInOnline(verifiedAnswer?: string): Promise<void> {
     throw error;
   });
   account.changedPasswordOf = '';
+  account.userId = await spellingOf(answer.userCode || account.userId);
   await acceptUser(answer);
   await keepAnswer(account.userId, text);
 }
@@ -142,7 +143,17 @@ async function authenticateUser(): Promise<string> {
   }
 }
 
-/** Takes over the server's data about the user. His id keeps the letter case that he typed. */
+/**
+ * Returns the user's id in the letter case in which this device has stored his data, else in the server's. A new
+ * spelling would hide his data, and the server would not know his own posts and groups by it. If he has data under two
+ * spellings, he chooses by what he types.
+ */
+async function spellingOf(userCode: string): Promise<string> {
+  const storedIds = (await readConnectionsOf(userCode)).map(({ curUser }) => curUser);
+  return storedIds.find((id) => id === account.userId) || storedIds[0] || userCode;
+}
+
+/** Takes over the server's data about the user. */
 async function acceptUser(user: SignInAnswer): Promise<void> {
   if (user.userCode && !equalsIgnoreCase(user.userCode, account.userId)) account.userId = user.userCode;
   account.user = user;

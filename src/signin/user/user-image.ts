@@ -54,12 +54,24 @@ export class UserImage extends Widget<HTMLImageElement> {
   }
 }
 
-/** The user's picture for the header of every screen; it leads to his panel. */
+/**
+ * The user's picture for the header of every screen; a tap opens his panel. A badge shows how many transactions and
+ * files the server has refused. A refused transaction stops all automatic runs, so the user must learn of it.
+ */
 export function initVeltoUserInfo(): Widget {
   const open = async () => (await import('./user-panel.ts')).openUserPanel(button.element);
-  const title = `Signed in as ${VeltoConstants.userName || VeltoConstants.userId}`;
-  const button = new Panel(h('button', { type: 'button', class: 'user-corner', title, onclick: open }));
+  const button = new Panel(h('button', { type: 'button', class: 'user-corner', onclick: open }));
   button.add(new UserImage({ id: 'userImageHbId_initVeltouserInfo', class: 'userImage' }));
+  const badge = button.add(new Widget(h('span', { class: 'count-badge', 'aria-hidden': true })));
+  const showRefused = (count: number) => {
+    badge.element.hidden = !count;
+    badge.element.textContent = String(count);
+    const name = `Signed in as ${VeltoConstants.userName || VeltoConstants.userId}`;
+    button.element.title = count ? `${name}. Offline Data: ${count} refused` : name;
+  };
+  const state = VeltoGlobal.getInstance();
+  button.onDispose(state.events.on('refusedCount', showRefused));
+  showRefused(state.getRefusedCount());
   return new TouchWrapper(button);
 }
 

@@ -14,11 +14,12 @@ export class CircleEditor extends PeopleEditor {
     private readonly onSaved: () => void,
     draft?: EditorDraft,
   ) {
-    const { CIRCLE_NAME: name = '', DESCR: description = '', CIRCLE_IMAGE: picture = '' } = circle ?? {};
-    super(circle ? name : 'Create New Circle', 'Circle', { name, description, picture }, !circle, draft);
+    const { CIRCLE_ID: id, CIRCLE_NAME: name = '', DESCR: description = '', CIRCLE_IMAGE: picture = '' } = circle ?? {};
+    const members = circle?.MEMBERS ?? [me()];
+    super(circle ? name : 'Create New Circle', 'Circle', { id, name, description, picture, members }, draft);
     this.acceptance = createSwitch('Acceptance Option', circle?.ACCEPT_OPT !== 'N');
-    const members = circle?.MEMBERS ?? draft?.people ?? [me()];
-    this.people = this.add(new PeoplePicker({ title: 'Add User to your circle...', kinds: ['U'] }, members, [me()]));
+    const search = { title: 'Add User to your circle...', kinds: ['U'] as const };
+    this.people = this.add(new PeoplePicker(search, this.startMembers, [me()]));
     this.addPage('Users', this.people.element, this.acceptance.row);
   }
 

@@ -103,7 +103,7 @@ export class VeltoMyCirclePanel extends WallToWallPanel {
     const [first] = chosen;
     const single = chosen.length === 1 ? first : undefined;
     const edit = async (circle: CircleEntry | null) => {
-      const draft = circle ? undefined : await findDraft('Circle');
+      const draft = await findDraft('Circle', circle?.CIRCLE_ID);
       new CircleEditor(circle, () => void this.refresh(), draft).show();
     };
     const button = (name: string, picture: string, run: () => void) =>

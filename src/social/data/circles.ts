@@ -7,6 +7,7 @@ import {
   type MemberChange,
 } from '../../contract/index.ts';
 import { sendChange, cachedList } from './ask.ts';
+import { newReference } from './discussion.ts';
 
 /** The user's own list of people and circles. */
 export const listCircle = () =>
@@ -49,5 +50,7 @@ export async function changeOwnCircle(members: MemberChange): Promise<void> {
     CIRCLE_DETAILS: writeCircleDetails(userId, {}, members),
     ACCEPT_OPT: 'Yes',
     CIRCLE_ID: userId,
+    CIRCLE_NAME: '',
+    randomStr: newReference(),
   });
 }

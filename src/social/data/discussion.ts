@@ -1,5 +1,13 @@
 import { VeltoConstants } from '../../base/index.ts';
-import { postServlet, readNewsGroup, readSavedPost, type CollabPost } from '../../contract/index.ts';
+import {
+  documentServlet,
+  postObject,
+  postServlet,
+  readDocuments,
+  readNewsGroup,
+  readSavedPost,
+  type CollabPost,
+} from '../../contract/index.ts';
 import { askSuite, listenToPush, SuiteFailure } from '../../net/index.ts';
 import { findCached, keepCached, SuiteAnswer } from '../../objects/index.ts';
 import { sendChange, parseJson, readAnswer } from './ask.ts';
@@ -13,6 +21,16 @@ const pageSize = 10;
  */
 export const newReference = (): string =>
   `TRD${VeltoConstants.userId}${Date.now().toString(36)}${Math.random().toString(36).slice(2, 8)}`;
+
+/** Returns the id of a post's last document, which the suite wants to know when it deletes the post. */
+async function findLastDocument({ postId, groupId }: CollabPost): Promise<string> {
+  const { objName, refSeries } = postObject;
+  const record = { OBJ_NAME: objName, REF_SER: refSeries, REF_ID: `${postId}~${groupId}` };
+  const parameters = { ...record, ENTERPRISE: '', ACTION: 'DOCUMENT_GET_DATA' };
+  const question = { servlet: documentServlet, method: 'POST', parameters, quiet: true } as const;
+  const answer = await askSuite({ ...question, isRepeatable: true });
+  return readDocuments(answer).at(-1)?.id ?? '';
+}
 
 /** The posts of one group, or of one user's own space. Without a network it has the posts seen last. */
 export class Discussion {
@@ -59,7 +77,9 @@ export class Discussion {
     const space = this.isSpace ? { MENU: 'MySpace', USER_ID: this.id } : {};
     const answer = await askSuite({
       servlet: postServlet,
+      method: parameters.action === 'GET_POSTS_BETWEEN' ? 'POST' : 'GET',
       parameters: { ...parameters, GROUP_ID: this.id, ...space },
+      isRepeatable: true,
       quiet: true,
     });
     return parseJson<{ POSTS: CollabPost[] }>(answer).POSTS;
@@ -110,8 +130,11 @@ export class Discussion {
     void this.refresh();
   }
 
-  async remove({ postId }: CollabPost): Promise<void> {
-    await sendChange('DELETE_COLLAB_POST', { POST_ID: postId }, postServlet);
+  async remove(post: CollabPost): Promise<void> {
+    const { postId } = post;
+    const DOC_ID = post.attachmentCount > 0 ? await findLastDocument(post) : '';
+    const parameters = { OBJ_NAME: postObject.objName, REF_SER: '', DOC_ID, POST_ID: postId };
+    await sendChange('DELETE_COLLAB_POST', parameters, postServlet);
     this.answer.set(this.posts.map((post) => (post.postId === postId ? { ...post, isDeleted: true } : post)));
   }
 }

@@ -36,8 +36,10 @@ export function mayPost({ postAllowTo, groupOwner, groupModerator, groupStatus }
   return postAllowTo === 'A' || isMe({ O: groupOwner, M: groupModerator }[postAllowTo] ?? '');
 }
 
-export const leaveGroup = (groupId: string): Promise<string> =>
+export const leaveGroup = ({ groupId, groupName, isApprove }: VeltoCollabDataWrapper): Promise<string> =>
   sendChange('UPDATE_GROUP', {
     GROUP_ID: groupId,
+    GRP_NAME: groupName,
+    ACCEPT_OPT: isApprove === 'N' ? 'No' : 'Yes',
     GROUP_DETAILS: writeGroupDetails({}, { added: [], removed: [me()] }),
   });

@@ -60,15 +60,29 @@ export class CommentsPlugin extends Panel {
 
   /** Adds new comments from the server. Open replies and texts that the user is writing stay. */
   addComments({ RM = 0, CMTS }: CommentList): void {
-    const isOnSubject = ({ PI = '' }: CommentInfoBean) => [this.reference.refId.trim(), ''].includes(PI.trim());
-    for (const [index, comment] of CMTS.filter(isOnSubject).entries()) {
+    const ownComments = this.findOwn(CMTS);
+    for (const [index, comment] of ownComments.entries()) {
       const panel = this.shown.get(comment.CI);
       if (panel) panel.setReplyCount(comment.RC);
       else this.show(comment, index);
     }
     this.setTotal(Math.max(RM, this.shown.size));
-    const replies = CMTS.filter((comment) => !isOnSubject(comment));
+    const replies = CMTS.filter((comment) => !ownComments.includes(comment));
     if (replies.length) for (const comment of this.shown.values()) comment.addReplies(replies);
+  }
+
+  /** Returns the comments that belong into this list. On the last level these include replies to its comments. */
+  private findOwn(CMTS: CommentInfoBean[]): CommentInfoBean[] {
+    const subjects = new Set([this.reference.refId.trim(), '']);
+    const findComments = () => CMTS.filter(({ PI = '' }) => subjects.has(PI.trim()));
+    if (this.level < this.reference.maxLevels) return findComments();
+    for (const id of this.shown.keys()) subjects.add(id);
+    // A reply may come before the comment that it answers.
+    for (let count = 0; count < subjects.size;) {
+      count = subjects.size;
+      for (const { CI } of findComments()) subjects.add(CI);
+    }
+    return findComments();
   }
 
   /** Adds the replies to comments of this list, and ignores others. */

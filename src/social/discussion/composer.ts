@@ -1,5 +1,5 @@
 import { postObject, type VeltoCollabDataWrapper } from '../../contract/index.ts';
-import { VeltoConstants } from '../../base/index.ts';
+import { afterPaint, VeltoConstants } from '../../base/index.ts';
 import { defineDrafts } from '../../offline/index.ts';
 import { AttachmentsPlugin } from '../../plugins/attachments/index.ts';
 import { sendFilesOf } from '../../plugins/host/index.ts';
@@ -40,8 +40,10 @@ export class PostComposer extends WriteBox {
     this.draft = drafts().get(discussion.id) ?? emptyDraft();
     composers.set(this.draft, this);
     this.text.addEventListener('input', () => this.updateDraft({ text: this.text.value }));
-    this.showDraft();
-    this.onDispose(() => this.attachments.dispose());
+    this.text.value = this.draft.text;
+    // The posts show before the documents load.
+    afterPaint(() => this.showDraft());
+    this.onDispose(() => this.attachments?.dispose());
   }
 
   private updateDraft(change: Partial<Draft>): void {

@@ -28,6 +28,8 @@ export class WriteBox extends Panel<HTMLFormElement> {
       event.preventDefault();
       void this.send();
     });
+    // The text can be sent now.
+    this.listen(window, 'online', () => this.showError(''));
   }
 
   showError(words: string): void {

@@ -26,11 +26,12 @@ export class VeltoGroupPanel extends PeopleEditor {
     private readonly onSaved: () => void,
     draft?: EditorDraft,
   ) {
-    const { groupName: name = '', description = '', imageDocId: picture = '' } = group ?? {};
-    super(group ? name : 'Create New Group', 'Group', { name, description, picture }, !group, draft);
+    const { groupId: id, groupName: name = '', description = '', imageDocId: picture = '' } = group ?? {};
+    const members = [me(), ...otherMembers];
+    super(group ? name : 'Create New Group', 'Group', { id, name, description, picture, members }, draft);
     const noteOf = ({ id }: Entity) => (pendingIds.has(id) ? 'Pending for approval' : '');
     const search = { title: 'Add User to your group...', kinds: ['U', 'C'] as const };
-    this.people = this.add(new PeoplePicker(search, draft?.people ?? [me(), ...otherMembers], [me()], noteOf));
+    this.people = this.add(new PeoplePicker(search, this.startMembers, [me()], noteOf));
     this.addPage('Members', this.people.element);
 
     this.posterBoxes = Object.entries(posterLabels).map(([value, label]) => {
@@ -57,7 +58,7 @@ export class VeltoGroupPanel extends PeopleEditor {
 
   /** Opens the editor, for a new group if there is none. The members are loaded first, so that they can be removed. */
   static async edit(group: VeltoCollabDataWrapper | null, onSaved: () => void): Promise<void> {
-    const draft = group ? undefined : await findDraft('Group');
+    const draft = await findDraft('Group', group?.groupId);
     const records = group ? await whileBusy(() => askMembers(group.groupId)) : [];
     const members = records.map(({ MEMBER_NAME: name, MEMBER_ID: id, MEMBER_TYPE: kind }): Entity => ({
       name,

@@ -64,11 +64,11 @@ export class VeltoMobileCollabFeedDetailPanel extends DiscussionScreen {
     }
   }
 
-  private async leave({ groupId, groupName }: VeltoCollabDataWrapper): Promise<void> {
-    const question = `You will no longer see what is said in ${groupName}.`;
+  private async leave(group: VeltoCollabDataWrapper): Promise<void> {
+    const question = `You will no longer see what is said in ${group.groupName}.`;
     if (!(await VeltoAlertBox.getInstance().showConfirm(question, 'Leave this group?', 'Leave'))) return;
     try {
-      await leaveGroup(groupId);
+      await leaveGroup(group);
       this.close();
     } catch (error) {
       tellFailure(error);

@@ -27,7 +27,8 @@ class MeetingPopup extends EntryPopup {
   ) {
     super(startsNow ? 'Start Now' : 'Schedule for later', 'Invite');
     this.element.classList.add('meeting-popup');
-    const begin = new Date(startsNow ? Date.now() : Math.ceil(Date.now() / hour + 1) * hour);
+    const begin = new Date();
+    if (!startsNow) begin.setHours(begin.getHours() + 2, 0, 0, 0);
     this.start.value = inputValue(begin);
     this.end.value = formatDate(new Date(begin.getTime() + hour), 'HH:mm');
     const field = (label: string, box: HTMLElement) => h('label', { class: 'people-field' }, label, box);

@@ -5,8 +5,8 @@ import {
   type VeltoNotification,
 } from '../../contract/index.ts';
 import { askSuite } from '../../net/index.ts';
-import { findCached, keepCached, SuiteAnswer } from '../../objects/index.ts';
-import { sendChange, readAnswer } from '../data/ask.ts';
+import { expectNoRefusal, findCached, keepCached, SuiteAnswer } from '../../objects/index.ts';
+import { readAnswer, throwIfOffline } from '../data/ask.ts';
 
 /** The suite's messages to the user. The server may send each of them only once, so the device keeps them. */
 export class NotificationLog {
@@ -49,8 +49,11 @@ export class NotificationLog {
   async clear(messages: readonly VeltoNotification[]): Promise<void> {
     const ids = new Set(messages.map(({ msg_id }) => msg_id));
     if (!ids.size) return;
-    const parameters = { OBJ_NAME: this.objName, OBJ_TYPE: 'N', msgIds: [...ids].join(',') };
-    await sendChange('UPDATE_NOTIFICATION_LOG_STATUS', parameters, notificationServlet);
+    throwIfOffline();
+    const record = { OBJ_NAME: this.objName, action: 'UPDATE_NOTIFICATION_LOG_STATUS', OBJ_TYPE: 'N' };
+    const parameters = { ...record, msgIds: [...ids].join(',') };
+    // This servlet takes GETs only.
+    expectNoRefusal(await askSuite({ servlet: notificationServlet, parameters, patience: 30_000, quiet: true }));
     for (const id of ids) this.cleared.add(id);
     const remaining = this.messages.filter(({ msg_id }) => !ids.has(msg_id));
     await keepCached(this.cacheName, writeNotifications(remaining));

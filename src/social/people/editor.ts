@@ -7,32 +7,51 @@ import { EntryPopup } from '../../widgets/index.ts';
 import { throwIfOffline } from '../data/ask.ts';
 import { newReference } from '../data/discussion.ts';
 import { groupPicture } from './pictures.ts';
-import type { PeoplePicker } from './search.ts';
+import { changesBetween, isSameEntity, type PeoplePicker } from './search.ts';
 
+/** A group or circle as the server has it, or the values with which a new one begins. */
 export interface EditorValues {
+  /** Empty for a new one. */
+  id?: string;
   name: string;
   description: string;
   /** Document id. */
   picture: string;
+  members: Entity[];
 }
 
-/** A new group or circle that the server does not have yet. */
+/** A new or changed group or circle that is not saved yet. */
 export interface EditorDraft {
-  /** Values of the fields, in their order in the popup. */
-  fields: { value: string; checked: boolean }[];
-  picture: string;
+  /** Values of the fields, in their order in the popup; null where the user has changed nothing. */
+  fields: ({ value: string; checked: boolean } | null)[];
+  /** Document id; undefined if the user has not changed the picture. */
+  picture?: string;
   people: Entity[];
+  /** The members before the user changed them. */
+  membersBefore?: Entity[];
   reference: string;
 }
 type Kind = 'Group' | 'Circle';
-/** Drafts by kind. */
+/** Drafts by kind, and by id if the server has the group or circle. */
 const drafts = defineDrafts<EditorDraft>('PEOPLE');
-const holdOf = (kind: Kind) => `New ${kind}`;
+const subjectOf = (kind: Kind, id = '') => `${kind} ${id}`.trim();
 
-/** Finds a new group or circle that was not saved. One that another page of the app has open stays there. */
-export async function findDraft(kind: Kind): Promise<EditorDraft | undefined> {
+/**
+ * Finds the unsaved entries of a new group or circle, or of the one that has the id. Those that another page of the app
+ * has open stay there.
+ */
+export async function findDraft(kind: Kind, id?: string): Promise<EditorDraft | undefined> {
   await loadDrafts();
-  return (await isHeldElsewhere(holdOf(kind))) ? undefined : drafts().get(kind);
+  const subject = subjectOf(kind, id);
+  const draft = drafts().get(subject);
+  return draft && (await isHeldElsewhere(subject)) ? undefined : draft;
+}
+
+/** Applies the changes of a draft to the current members, because others may have changed these meanwhile. */
+function changeMembers(members: Entity[], { people, membersBefore = [] }: EditorDraft): Entity[] {
+  const { added, removed } = changesBetween(membersBefore, people);
+  const others = members.filter((member) => !removed.some((one) => isSameEntity(one, member)));
+  return [...others, ...changesBetween(others, added).added];
 }
 
 /** A row with a switch. */
@@ -53,6 +72,10 @@ export abstract class PeopleEditor extends EntryPopup {
   /** Reference of the save. If it is sent twice, the server still makes one group or circle. */
   protected readonly reference: string;
   private readonly pictureButton = h('button', { type: 'button', class: 'people-editor-picture' });
+  /** Members with which the editor begins. */
+  protected readonly startMembers: Entity[];
+  private readonly subject: string;
+  private startFields: EditorDraft['fields'] = [];
   private readonly fault = h('p', { class: 'write-fault', role: 'alert' });
   private readonly tabs = h('div', { class: 'people-editor-tabs' });
   private readonly pages = h('div', { class: 'people-editor-pages' });
@@ -61,15 +84,16 @@ export abstract class PeopleEditor extends EntryPopup {
   constructor(
     title: string,
     private readonly kind: Kind,
-    values: EditorValues,
-    /** No drafts are kept of an existing group or circle, because others may change its members meanwhile. */
-    private readonly isNew: boolean,
+    private readonly values: EditorValues,
     private readonly draft?: EditorDraft,
   ) {
     super(title);
     this.element.classList.add('people-editor');
-    this.onDispose(() => releaseWork(holdOf(kind)));
-    this.reference = draft?.reference ?? newReference();
+    this.subject = subjectOf(kind, values.id);
+    this.onDispose(() => releaseWork(this.subject));
+    // Changes that the server has saved already do no harm when they are sent again. Newer ones must not be ignored.
+    this.reference = (!values.id && draft?.reference) || newReference();
+    this.startMembers = draft ? changeMembers(values.members, draft) : values.members;
     this.guardEntries(Boolean(draft));
     this.element.addEventListener('input', () => this.keepDraft());
     this.nameBox.value = values.name;
@@ -92,22 +116,26 @@ export abstract class PeopleEditor extends EntryPopup {
   }
 
   private keepDraft(): void {
-    const { isNew, kind, picture, people, reference } = this;
-    const fields = this.fields.map(({ value, checked }) => ({ value, checked }));
-    if (!isNew) return;
-    holdWork(holdOf(kind));
-    drafts().set(kind, { fields, picture, people: people.chosen, reference });
+    const { people, reference, startFields, subject, values } = this;
+    const fields = this.readFields().map((field, index) => {
+      const before = startFields[index];
+      return field.value === before?.value && field.checked === before.checked ? null : field;
+    });
+    const picture = this.picture === values.picture ? undefined : this.picture;
+    holdWork(subject);
+    drafts().set(subject, { fields, picture, people: people.chosen, membersBefore: values.members, reference });
   }
-  private deleteDraft(): void {
-    if (this.isNew) drafts().delete(this.kind);
+  private readFields() {
+    return this.fields.map(({ value, checked }) => ({ value, checked }));
   }
 
   protected override drop(): void {
-    this.deleteDraft();
+    drafts().delete(this.subject);
     super.drop();
   }
 
   override show(): void {
+    this.startFields = this.readFields();
     this.fields.forEach((field, index) => Object.assign(field, this.draft?.fields[index]));
     super.show();
     // The second tap of a double tap on the opening button would press a button here.
@@ -176,7 +204,7 @@ export abstract class PeopleEditor extends EntryPopup {
     try {
       if (!this.nameBox.value.trim()) throw new Error(`${this.kind} Name should not be empty.`);
       await whileBusy(() => this.save());
-      this.deleteDraft();
+      drafts().delete(this.subject);
       this.hide();
     } catch (error) {
       this.fault.textContent = failureText(error);

@@ -1,5 +1,5 @@
 import { mdiClose } from '@mdi/js';
-import { readEntities, socialServlet, type Entity, type EntityKind } from '../../contract/index.ts';
+import { readEntities, socialServlet, type Entity, type EntityKind, type MemberChange } from '../../contract/index.ts';
 import { h, icon, keepFingersOff, Panel, Widget } from '../../kit/index.ts';
 import { askNewest } from '../../objects/index.ts';
 import { SuggestBox } from '../../widgets/index.ts';
@@ -79,6 +79,11 @@ export class VeltoSearchPlugin extends Widget {
   }
 }
 
+export function changesBetween(before: readonly Entity[], after: readonly Entity[]): MemberChange {
+  const lacks = (list: readonly Entity[]) => (entity: Entity) => !list.some((one) => isSameEntity(one, entity));
+  return { added: after.filter(lacks(before)), removed: before.filter(lacks(after)) };
+}
+
 /** A list of chosen people, with a search that adds to it. */
 export class PeoplePicker extends Panel {
   private readonly list = h('ul', { class: 'people-chosen' });
@@ -148,8 +153,7 @@ export class PeoplePicker extends Panel {
   }
 
   /** The differences between an earlier choice and the current one. */
-  changesSince(before: readonly Entity[]): { added: Entity[]; removed: Entity[] } {
-    const lacks = (list: readonly Entity[]) => (entity: Entity) => !list.some((one) => isSameEntity(one, entity));
-    return { added: this.chosen.filter(lacks(before)), removed: before.filter(lacks(this.chosen)) };
+  changesSince(before: readonly Entity[]): MemberChange {
+    return changesBetween(before, this.chosen);
   }
 }

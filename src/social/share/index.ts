@@ -5,6 +5,7 @@ import { failureText } from '../../net/index.ts';
 import { defineDrafts, loadDrafts } from '../../offline/index.ts';
 import { findEntry, loadObjDetails, type RecordReference } from '../../objects/index.ts';
 import { AttachmentsPlugin } from '../../plugins/attachments/index.ts';
+import { isLocalId } from '../../plugins/core/index.ts';
 import { RecordDocuments } from '../../plugins/documents/index.ts';
 import type { DoneHandler, PageHandler, Plugin, PluginOptions } from '../../plugins/index.ts';
 import { EntryPopup } from '../../widgets/index.ts';
@@ -196,7 +197,7 @@ async function openShare({ objName, key }: RecordReference): Promise<void> {
     : null;
   await documents?.load();
   // Documents that wait on this device could not be opened by others.
-  const files = (documents?.shown ?? []).filter(({ id }) => !id.startsWith('#'));
+  const files = (documents?.shown ?? []).filter(({ id }) => !isLocalId(id));
   new SharePopup({ text: `${title} ${key}`, files }).show();
 }
 

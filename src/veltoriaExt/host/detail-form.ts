@@ -25,7 +25,7 @@ export class PlainDetailForm extends Panel implements DetailForm {
         get: () => details.description,
         set: (value) => (details.description = value),
       });
-      this.element.append(text);
+      this.element.append(h('div', { class: 'refDescriptionPanel' }, text));
     }
     for (const { name, label } of fieldsOf(type)) {
       const input = h('input', { type: 'text', dir: 'auto' });

@@ -19,13 +19,16 @@ export function openPageCropper(container: HTMLElement, picture: HTMLImageElemen
   // Newer versions have other functions, so the plugins use their own tool instead.
   if (typeof Cropper?.prototype?.getCroppedCanvas !== 'function') return null;
   container.append(picture);
-  const cropper = new Cropper(picture, settings);
+  let ready = () => {};
+  const whenReady = new Promise<void>((resolve) => (ready = resolve));
+  const cropper = new Cropper(picture, { ...settings, ready });
   return {
     zoom: (step) => cropper.zoom(step),
     setMoving: (isMoving) => cropper.setDragMode(isMoving ? 'move' : 'crop'),
     reset: () => cropper.reset(),
     async cut() {
-      const canvas = cropper.getCroppedCanvas();
+      // The tool gives nothing while it is still preparing the picture.
+      const canvas = cropper.getCroppedCanvas() ?? (await whenReady.then(() => cropper.getCroppedCanvas()));
       if (!canvas) throw new Error('The picture cannot be cut on this page.');
       return canvas;
     },

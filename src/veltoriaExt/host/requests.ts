@@ -4,6 +4,8 @@ import { readServerError, type PluginRequest } from '../../plugins/core/index.ts
 
 const invalidDocument = 'ERR_MSG :INVALID_DOCUMENT';
 const sessionEnded = 'Session timeout, can not continue.';
+/** Actions whose parameters are sent in the request's body, because they may be too long for an address. */
+const bodyActions = ['SAVE_DOC_USAGE_DATA'];
 /** Longest time to wait for an answer, in milliseconds. An upload has no limit, because the user can stop it. */
 const patience = 180_000;
 
@@ -29,12 +31,19 @@ async function exchange(address: string, request: PluginRequest, isFile: boolean
   const { method = 'GET', form, sendBy, signal, onProgress } = request;
   if (sendBy) return sendBy(address, { signal, onProgress });
   if (form) return upload(address, request);
+  const isInBody = bodyActions.includes(String(request.parameters?.ACTION));
+  const [url = '', body] = isInBody ? address.split('?') : [address];
   const controller = new AbortController();
   const timer = setTimeout(() => controller.abort(), patience);
   signal?.addEventListener('abort', () => controller.abort());
   signal?.throwIfAborted();
   try {
-    const response = await fetch(address, { method, credentials: 'include', signal: controller.signal });
+    const response = await fetch(url, {
+      method,
+      body: body === undefined ? undefined : new URLSearchParams(body),
+      credentials: 'include',
+      signal: controller.signal,
+    });
     const file = isFile ? await response.blob() : undefined;
     const isText = !file || /^text\/|xml|json/.test(file.type);
     return { status: response.status, text: isText ? await (file ?? response).text() : '', file };

@@ -34,11 +34,12 @@ async function readDownload(docId: string): Promise<Blob | null> {
 }
 
 /**
- * Rules of the viewer. On a computer, swipes lead only from picture to picture. A phone opens most documents in its own
- * viewers, which log how the user views them.
+ * Rules of the viewer. On a computer, popups open small, and swipes lead only from picture to picture. A phone opens
+ * most documents in its own viewers, which log how the user views them.
  */
 const rulesFor = (isHosted: boolean): ViewerRules => ({
   hasCross: isHosted,
+  opensSmall: isHosted,
   swipesPicturesOnly: isHosted,
   onDevice: isHosted ? [] : ['PDF', 'VIDEO', 'ZIP', 'OO_WORD', 'OO_SPREADSHEET', 'OO_PRESENTATION'],
   hiddenInFrames: ['presentation', 'fullscreen'],

@@ -1,2 +1,2 @@
-export * from './mark.ts';
+export * from './module-class.ts';
 export * from './pictures.ts';

@@ -2,6 +2,7 @@ import type { Constant } from '../../plugins/core/index.ts';
 import { enums } from './enums.ts';
 import { fail } from './errors.ts';
 
+/** Name of the type in the text of each value. By it, `PluginMetadata` recognises the values that it accepts. */
 const typeName = 'tarvex.veltoria.social.client.plugins.misc.MetadataValue';
 let valueCount = 0;
 

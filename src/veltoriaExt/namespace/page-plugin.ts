@@ -22,7 +22,8 @@ class PagePlugin<P extends Plugin> {
   getViewUI = (): Widget | null => this.plugin.getViewUI();
   setOffline(): void {}
   addHandler(handler?: PageHandler | null, type?: Constant | null): void {
-    if (typeof handler === 'function' && type) this.plugin.addHandler(handler, type.name as HandlerType);
+    // A page removes its handler by setting none.
+    if (type) this.plugin.addHandler(typeof handler === 'function' ? handler : () => {}, type.name as HandlerType);
   }
   getWrappedObject = (): P => this.plugin;
   setPluginData(data: PluginData): void {

@@ -5,7 +5,7 @@ import { Widget as KitWidget, type DialogPopup } from '../../kit/index.ts';
 import { extensionOf, readOptions, type MetadataKey, type PluginOptions } from '../../plugins/core/index.ts';
 import { createDetailPanel } from '../../plugins/usage/index.ts';
 import { surroundingsFor } from '../host/index.ts';
-import { mark } from '../look/index.ts';
+import { addModuleClass } from '../look/index.ts';
 import { userPictureAddress } from '../people/index.ts';
 import { AttachmentsPlugin, ContentPlugin } from '../record/index.ts';
 
@@ -24,7 +24,7 @@ async function loadUsage(docIds: string[], hostUrl: string): Promise<HTMLElement
   const parameters = { ACTION: 'GET_DOC_USAGE_DATA', DOC_IDS: docIds.join(',') };
   const answer = await surroundings.ask({ servlet: documentServlet, parameters, quiet: true });
   const panel = createDetailPanel(answer, (userId) => userPictureAddress(userId, surroundings));
-  return mark(new KitWidget(panel)).element;
+  return addModuleClass(new KitWidget(panel)).element;
 }
 
 const imageOptions = [

@@ -1,8 +1,17 @@
-import { DialogPopup, widgetOf, type Widget as KitWidget } from '../../kit/index.ts';
+import { DialogPopup, Widget as KitWidget, widgetOf } from '../../kit/index.ts';
 import { SizedPopup } from '../../plugins/usage/index.ts';
-import { mark } from '../look/index.ts';
+import { addModuleClass } from '../look/index.ts';
 import { fail } from '../metadata/index.ts';
-import { recreatePopup, rootPanelOf } from '../record/index.ts';
+import { recreatePopup } from '../record/index.ts';
+
+const widgetsOfPage = new WeakMap<HTMLElement, KitWidget>();
+
+/** Returns the widget for an element of the page. Each element has only one. */
+function widgetOfPage(element: HTMLElement): KitWidget {
+  const widget = widgetsOfPage.get(element) ?? new KitWidget(element);
+  widgetsOfPage.set(element, widget);
+  return widget;
+}
 
 /** A widget of the module for page scripts. */
 export class Widget {
@@ -12,13 +21,13 @@ export class Widget {
   static asWidget = (elementId?: string | null): Widget => {
     const element = elementId ? document.getElementById(elementId) : document.body;
     if (!element) throw new Error(`The page has no element "${elementId}".`);
-    return new Widget(rootPanelOf(element));
+    return new Widget(widgetOfPage(element));
   };
 
   getElement = (): HTMLElement => this.mObj.element;
   getParent(): KitWidget | null {
     const { parentElement } = this.mObj.element;
-    return parentElement && rootPanelOf(parentElement);
+    return parentElement && widgetOfPage(parentElement);
   }
   setWidth(width: string): void {
     this.mObj.element.style.width = width;
@@ -34,7 +43,7 @@ export class Widget {
   /** Replaces the widget's style classes. The module's own class stays, because its style sheets need it. */
   setStyleName(style: string): void {
     this.mObj.element.className = style;
-    mark(this.mObj);
+    addModuleClass(this.mObj);
   }
   addStyleName = (style: string): void => this.mObj.element.classList.add(...style.split(/\s+/).filter(Boolean));
   removeStyleName = (style: string): void => this.mObj.element.classList.remove(...style.split(/\s+/).filter(Boolean));
@@ -48,7 +57,7 @@ export class PopupPanel {
   constructor(...args: unknown[]) {
     if (args.length === 1) this.mObj = args[0] as DialogPopup;
     else if (args.length === 2) {
-      this.mObj = mark(new DialogPopup({ glass: args[1] ? 'bgGlass' : undefined }, Boolean(args[0])));
+      this.mObj = addModuleClass(new DialogPopup({ glass: args[1] ? 'bgGlass' : undefined }, Boolean(args[0])));
       this.mObj.isReused = true;
     } else fail('Invalid arguments for PopupPanel.');
   }
@@ -58,12 +67,20 @@ export class PopupPanel {
     this.mObj.element.append(widget.element);
   }
   show(): void {
-    if (this.mObj.disposed) this.mObj = (recreatePopup(this.mObj) as DialogPopup | null) ?? this.mObj;
+    const { disposed, element } = this.mObj;
+    if (disposed) {
+      this.mObj = (recreatePopup(this.mObj) as DialogPopup | null) ?? this.mObj;
+      // The place that the page has given the popup stays.
+      this.mObj.element.style.cssText = element.style.cssText;
+    }
     if (!this.mObj.disposed) this.mObj.show();
   }
   hide = (): void => this.mObj.hide();
-  /** Every popup stands in the middle until it is given another place. */
-  center = (): void => this.show();
+  /** Shows the popup in the middle, where every popup stands until it is given another place. */
+  center(): void {
+    Object.assign(this.mObj.element.style, { margin: '', left: '', top: '' });
+    this.show();
+  }
   getElement = (): HTMLElement => this.mObj.element;
   setPopupPosition(left: number, top: number): void {
     Object.assign(this.mObj.element.style, { margin: '0', left: `${left}px`, top: `${top}px` });

@@ -8,7 +8,7 @@ import {
 } from '../../contract/index.ts';
 import { h, Panel, type Widget } from '../../kit/index.ts';
 import { surroundingsOf, type Plugin, type PluginOptions, type Surroundings } from '../../plugins/core/index.ts';
-import { mark } from '../look/index.ts';
+import { addModuleClass } from '../look/index.ts';
 import { askPeople, createUserPicture, newReference } from './requests.ts';
 
 const loading = 'Loading...';
@@ -172,7 +172,7 @@ interface Range {
 export class CommentsPlugin implements Plugin {
   surroundings!: Surroundings;
   private options: PluginOptions = {};
-  private root = mark(new Panel(h('div', { class: 'comments-div' })));
+  private root = addModuleClass(new Panel(h('div', { class: 'comments-div' })));
   /** Element with the shown comments. When it is replaced, answers to earlier requests are ignored. */
   private list = h('div');
   private readonly shown = new Map<string, DisplayCommentPanel>();
@@ -181,8 +181,8 @@ export class CommentsPlugin implements Plugin {
   private lastNumber = 0;
 
   init(options: PluginOptions): void {
-    this.options = options;
-    this.surroundings = surroundingsOf(options);
+    this.options = { ...this.options, ...options };
+    this.surroundings = surroundingsOf(this.options);
     this.replyBox?.dispose();
     this.replyBox = null;
     this.startList();

@@ -82,7 +82,7 @@ class SharePopup extends SizedPopup {
   private showDocuments(post: Panel, CONTENTS: ContentEntry[]): void {
     const plugin = new AttachmentsPlugin();
     const { HOST_URL, IS_HOSTED_MODE } = this.options;
-    plugin.init({ HOST_URL, IS_HOSTED_MODE, CONTENTS, VIEW_ONLY: true });
+    plugin.init({ HOST_URL, IS_HOSTED_MODE, CONTENTS });
     post.add(new Panel(h('div', { class: 'showAttPnl', id: 'Attch01' }))).add(plugin.getViewUI());
     this.onDispose(() => plugin.dispose());
   }
@@ -151,7 +151,7 @@ export class VeltoSharePlugin implements Plugin {
   private popup: SharePopup | null = null;
 
   init(options: PluginOptions): void {
-    this.options = options;
+    this.options = { ...this.options, ...options };
   }
   getAddUI(): Widget {
     this.popup?.dispose();

@@ -1,9 +1,15 @@
-import type { Surroundings } from '../../plugins/core/index.ts';
-import { VeltoUsagePlugin as EngineUsage, type UsageSettings } from '../../plugins/usage/index.ts';
+import type { PluginOptions, Surroundings } from '../../plugins/core/index.ts';
+import { VeltoUsagePlugin as AppUsagePlugin, type UsageSettings } from '../../plugins/usage/index.ts';
 import { userPictureAddress } from './requests.ts';
 
 /** Shows which users have viewed one document, and for how long. */
-export class VeltoUsagePlugin extends EngineUsage {
+export class VeltoUsagePlugin extends AppUsagePlugin {
+  private options: PluginOptions = {};
+
+  override init(options: PluginOptions): void {
+    this.options = { ...this.options, ...options };
+    super.init(this.options);
+  }
   protected override get question(): Record<string, string> {
     return { ACTION: 'GET_DOC_USAGE', DOC_ID: this.docIds };
   }
@@ -16,6 +22,6 @@ export class VeltoUsagePlugin extends EngineUsage {
   override getViewUI(): null {
     return null;
   }
-  /** Does nothing: the popup is disposed when the user closes it. */
+  /** Leaves the popup open, also when the page no longer needs the plugin. It is disposed when the user closes it. */
   override dispose(): void {}
 }

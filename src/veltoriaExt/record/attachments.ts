@@ -1,10 +1,12 @@
-import { messageOf, writeLog } from '../../base/index.ts';
-import { h, Widget, type Panel } from '../../kit/index.ts';
-import { AttachmentsPlugin as EngineAttachments } from '../../plugins/attachments/index.ts';
+import { equalsIgnoreCase, messageOf, writeLog } from '../../base/index.ts';
+import { hasNativeShell, nativeShell } from '../../bridges/index.ts';
+import type { DocumentEntry } from '../../contract/index.ts';
+import { h, type Panel, type Widget } from '../../kit/index.ts';
+import { AttachmentsPlugin as AppAttachmentsPlugin } from '../../plugins/attachments/index.ts';
 import type { DoneEvent, PluginOptions } from '../../plugins/core/index.ts';
 import { ContentPlugin } from '../../plugins/documents/index.ts';
 import { ContentCache } from '../host/index.ts';
-import { mark } from '../look/index.ts';
+import { addModuleClass } from '../look/index.ts';
 
 /** A page's functions for a result or an error. */
 export interface PageCallback {
@@ -17,12 +19,12 @@ type ChangedPicture = Record<'ACTION' | 'DOC_ID', string> &
   Partial<Record<'DOC_TYPE' | 'FILE_TYPE' | 'FILE_NAME', string>>;
 
 /** Shows the documents of one record on a page outside the app. */
-export class AttachmentsPlugin extends EngineAttachments {
+export class AttachmentsPlugin extends AppAttachmentsPlugin {
   /** Hidden field with the ids of all documents, for forms of the page. Its element id is the record's id. */
   private readonly ids = h('input', { type: 'hidden' });
 
   protected override createRoot(): Panel {
-    return mark(super.createRoot());
+    return addModuleClass(super.createRoot());
   }
 
   /** Shows all documents, even if the page has set `ENABLE_SINGLE_IMAGE`. Screens that change documents need that. */
@@ -51,6 +53,21 @@ export class AttachmentsPlugin extends EngineAttachments {
     return isThumbnail && event.action === 'DELETE'
       ? { DOC_ID: event.docId, ACTION: 'REMOVE' }
       : super.pageDataOf(event);
+  }
+
+  /**
+   * Offers a document to the device that is connected by Bluetooth, until the user closes the popup. If that device
+   * answers "OpenFile", the document opens here too.
+   */
+  protected override async offerToDevice(entry: DocumentEntry, popup: Widget): Promise<string> {
+    if (this.options.IS_HOSTED_MODE) return '';
+    popup.onDispose(() => {
+      if (hasNativeShell())
+        nativeShell.exec('VideoPlayer', 'disconnect', [null]).catch((error) => writeLog(messageOf(error)));
+    });
+    const answer = await super.offerToDevice(entry, popup);
+    if (equalsIgnoreCase(answer, 'OpenFile') && !popup.disposed) await this.content.openShown();
+    return answer;
   }
 
   /**
@@ -139,14 +156,4 @@ export class AttachmentsPlugin extends EngineAttachments {
     if (!response.ok || !content.type.startsWith('image/')) throw new Error('Fail to download image.');
     return content;
   }
-}
-
-/** Widgets for elements of the page, by element. */
-const rootPanels = new WeakMap<HTMLElement, Widget>();
-
-/** Returns the widget for an element of the page. Each element has only one. */
-export function rootPanelOf(element: HTMLElement): Widget {
-  const panel = rootPanels.get(element) ?? new Widget(element);
-  rootPanels.set(element, panel);
-  return panel;
 }

@@ -1,7 +1,13 @@
-import type { Widget } from '../../kit/index.ts';
-import type { DoneEvent, PluginData, PluginOptions } from '../../plugins/core/index.ts';
-import { ContentPlugin as EngineContent } from '../../plugins/documents/index.ts';
-import { mark } from '../look/index.ts';
+import { h, type Widget } from '../../kit/index.ts';
+import {
+  contentTypeOf,
+  extensionOf,
+  type DoneEvent,
+  type PluginData,
+  type PluginOptions,
+} from '../../plugins/core/index.ts';
+import { ContentPlugin as AppContentPlugin, RecordDocuments } from '../../plugins/documents/index.ts';
+import { addModuleClass } from '../look/index.ts';
 
 /**
  * Functions that create a popup again, by popup. A popup cannot be shown again, because it is disposed when it hides.
@@ -15,7 +21,10 @@ export const recreatePopup = (popup: Widget): Widget | null => creators.get(popu
  * The popup of a record's documents on a page outside the app. The page shows the popup itself. Documents that the user
  * deletes are reported to the page, which must remove them from the server.
  */
-export class ContentPlugin extends EngineContent {
+export class ContentPlugin extends AppContentPlugin {
+  /** The document that the page shows by its address, instead of those of the record. */
+  private addressed: RecordDocuments | null = null;
+
   constructor() {
     super({ isShownByHost: true, isRemovedByHost: true });
   }
@@ -30,20 +39,47 @@ export class ContentPlugin extends EngineContent {
     super.init(byId ? { ...options, CONTENTS: Object.values(byId) } : options);
   }
 
+  protected override get documents(): RecordDocuments {
+    return this.addressed ?? super.documents;
+  }
+
+  /** Uses the address that the page has set, unless the user can swipe from the document to others of the record. */
+  private findAddressed(): RecordDocuments | null {
+    const { fileUrl = '', docId = '', fileName = '', fileExt = extensionOf(fileName) } = this.data;
+    const canSwipe = this.canSwipe && (!this.options.IS_HOSTED_MODE || contentTypeOf(fileExt) === 'IMAGE');
+    // Such an address would run as code of the page.
+    const isCode = h('a', { href: fileUrl }).protocol === 'javascript:';
+    if (!fileUrl || canSwipe || isCode) return null;
+    const documents = new RecordDocuments({ ...this.options, CONTENTS: [{ ID: docId, NAME: fileName }] }, true);
+    const docType = this.data.docType?.trim() || this.options.DOC_TYPE || '';
+    documents.documents = documents.documents.map((entry) => ({ ...entry, fileType: fileExt, docType }));
+    documents.addresses.set(docId, fileUrl);
+    return documents;
+  }
+
   private createPopup(create: () => Widget): Widget {
-    const popup = mark(create());
+    const popup = addModuleClass(create());
     creators.set(popup, () => this.createPopup(create));
     return popup;
   }
 
   override getAddUI(): Widget {
-    return this.createPopup(() => super.getAddUI());
+    return this.createPopup(() => {
+      this.addressed = null;
+      return super.getAddUI();
+    });
   }
   override getEditUI(): Widget {
-    return this.createPopup(() => super.getEditUI());
+    return this.createPopup(() => {
+      this.addressed = this.findAddressed();
+      return super.getEditUI();
+    });
   }
   override getViewUI(): Widget {
-    return this.createPopup(() => super.getViewUI());
+    return this.createPopup(() => {
+      this.addressed = this.findAddressed();
+      return super.getViewUI();
+    });
   }
 
   /** Sets the data from a `Map`. A plain object of the page is ignored. */
@@ -55,8 +91,8 @@ export class ContentPlugin extends EngineContent {
     const data = super.pageDataOf(event);
     if (event.action === 'DELETE') return { ...data, FILE_URL: null, FILE_NAME: null, FILE_TYPE: null };
     if (!this.options.IS_PROFILE_IMAGE) return data;
-    const { ACTION: _, ...rest } = data;
     const name = `images/userImages/${encodeURIComponent(this.surroundings.userId())}.png`;
-    return { ...rest, FILE_URL: this.surroundings.addressOf(name, { time: Date.now() }) };
+    const address = this.surroundings.addressOf(name, { time: Date.now() });
+    return { FILE_URL: address, DOC_ID: null, DOC_TYPE: null, FILE_NAME: null, FILE_TYPE: null };
   }
 }

@@ -1,2 +1,2 @@
-export { AttachmentsPlugin, rootPanelOf, type PageCallback } from './attachments.ts';
+export { AttachmentsPlugin, type PageCallback } from './attachments.ts';
 export { ContentPlugin, recreatePopup } from './content.ts';

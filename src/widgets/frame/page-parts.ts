@@ -17,7 +17,10 @@ export function setBlurClass(blurred: boolean): void {
   for (const part of parts) part?.classList.toggle('blur', blurred);
 }
 
-/** Whether a text box has the focus, and how far the page was scrolled when it got it. */
+/**
+ * Whether a text box has the focus, or has been left, and how far the page was scrolled when it got the focus. The app
+ * itself only records this.
+ */
 export const textBoxFocus = { hasFocus: false, released: true, scrollPosition: 0 };
 
 /** On iPhone and iPad the footer would lie over the keyboard: it hides while a text box has the focus. */

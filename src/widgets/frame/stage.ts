@@ -68,9 +68,10 @@ export class Stage {
     screen.updateBackButton();
     if (screen !== this.visible) {
       if (this.visible) enteredScreens.set(this.visible, viewStateOf(this.visible));
-      this.disableControls();
       this.visible = screen;
       this.element.replaceChildren(screen.element);
+      // Disabled earlier, the controls of the screen that is left would be styled again for nothing.
+      this.disableControls();
       this.restore(screen);
       this.onChange();
     }

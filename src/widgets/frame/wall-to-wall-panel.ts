@@ -48,8 +48,10 @@ export class WallToWallPanel extends Panel implements AppScreen {
   /** Whether the screen was opened from the menu while the menu filled the window. */
   private isFromMenu = false;
 
+  /** In a browser, the bars of a screen that stands in a side panel have the panel's width. */
   isFromSidePanel = false;
   sidePanelWidth = '';
+  /** In a browser, a feed with a free form beside it has narrower bars. */
   isFeedWithFreeForm = false;
 
   readonly titleLabel = h('div', { class: 'titleLabel', role: 'heading', 'aria-level': 1, tabindex: -1 });

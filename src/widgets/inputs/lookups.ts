@@ -1,7 +1,7 @@
 import {
   buildQueryString,
   checkNull,
-  compileExpression,
+  compileCondition,
   debugLog,
   dummyInt,
   equalsIgnoreCase,
@@ -49,8 +49,8 @@ export const autoSearchPath = (request: PophelpRequest, typed: string): string =
     EDITOR_ID: request.editorId ?? '',
     FORM_NO: String(request.formNo),
     PARAMXML: request.paramXml,
-    PKVLAUE: request.record?.pkValue,
-    EDIT_FLAG: request.record?.editFlag,
+    PKVLAUE: request.record?.pkValue ?? '',
+    EDIT_FLAG: request.record?.editFlag ?? '',
     [request.fieldName.toUpperCase()]: typed,
   })}`;
 
@@ -120,7 +120,7 @@ export function bindFilter(
     form$[field] = valueOfField(field).trim();
     return `form$.${field}`;
   });
-  const holds = compileExpression(text);
+  const holds = compileCondition(text);
   return (row) => holds({ ...row, value: row, form$ });
 }
 

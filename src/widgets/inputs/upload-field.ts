@@ -1,4 +1,4 @@
-import { Events, VeltoGlobal } from '../../base/index.ts';
+import { Events } from '../../base/index.ts';
 import { h, Widget } from '../../kit/index.ts';
 import { askSuite, SuiteFailure } from '../../net/index.ts';
 import './inputs.css';
@@ -10,7 +10,11 @@ export class UploadField extends Widget {
   private readonly chooser = h('input', { type: 'file', name: 'fileUpload', 'aria-label': 'Document' });
   private readonly note = h('span', { role: 'status' });
 
-  constructor(private readonly objName: string) {
+  /** `getEditorId` returns the id by which the server knows the open editor. */
+  constructor(
+    private readonly objName: string,
+    private readonly getEditorId: () => Promise<string>,
+  ) {
     super(h('div', { class: 'uploadField' }));
     this.element.append(this.chooser, this.note);
     this.chooser.addEventListener('change', () => void this.submit());
@@ -19,13 +23,12 @@ export class UploadField extends Widget {
   private async submit(): Promise<void> {
     const file = this.chooser.files?.[0];
     if (!file) return;
-    const { objName } = this;
-    const editorId = VeltoGlobal.getInstance().currentScreen?.object?.editorId ?? '';
-    const parameters = { ACTION: 'UPLOAD_DOCUMENT', OBJ_NAME: objName, EDITOR_ID: editorId };
     const form = new FormData();
     form.append('fileUpload', file);
     this.show('Sending…', true);
     try {
+      const editorId = await this.getEditorId();
+      const parameters = { ACTION: 'UPLOAD_DOCUMENT', OBJ_NAME: this.objName, EDITOR_ID: editorId };
       const answer = await askSuite({ servlet: 'RIAWizardHandlerServlet', parameters, form, quiet: true });
       this.show(`${file.name} is sent`);
       this.events.emit('complete', answer);

@@ -1,10 +1,13 @@
 import { h, Widget } from '../../kit/index.ts';
 import './inputs.css';
 
-/** Number of rows that are measured. Rows differ in height only by missing values, so the highest one fits all. */
+/** Number of rows that are measured before the first of them shows. */
 const sampleSize = 10;
 
-/** A long list that draws only its visible rows. All rows are as high as the highest of the first ones. */
+/**
+ * A long list that draws only its visible rows. All rows are as high as the highest of the first ones. When a later row
+ * needs more lines, all of them grow.
+ */
 export class VirtualList<T> extends Widget<HTMLDivElement> {
   private allItems: readonly T[] = [];
   private readonly rows = h('div');
@@ -13,7 +16,8 @@ export class VirtualList<T> extends Widget<HTMLDivElement> {
   /** Height of a row, and the number of rows that were measured for it. */
   private height = 0;
   private measuredRows = 0;
-  private letterWidth = 0;
+  /** Widths of the list and of a letter, for which the rows were measured. */
+  private widths = '';
 
   /** `scroller` is the element around the list that scrolls it. By default, the list scrolls by itself. */
   constructor(
@@ -24,16 +28,16 @@ export class VirtualList<T> extends Widget<HTMLDivElement> {
     this.scroller = scroller ?? this.element;
     this.element.append(this.rows);
     this.listen(this.scroller, 'scroll', () => this.draw(), { passive: true });
-    // The width of this element follows the text size. When it changes, the rows must be measured again.
+    // The width of this element follows the text size.
     const letter = h('i', { style: 'position:absolute;width:1rem;height:0' });
     this.element.append(letter);
-    const size = new ResizeObserver((changes) => {
-      const width = changes.find(({ target }) => target === letter)?.contentRect.width;
-      if (width && width !== this.letterWidth) {
-        if (this.letterWidth) this.forgetHeight();
-        this.letterWidth = width;
-      }
-      this.draw();
+    const size = new ResizeObserver(() => {
+      const { offsetWidth } = this.scroller;
+      const widths = `${offsetWidth} ${letter.getBoundingClientRect().width}`;
+      const isChanged = offsetWidth > 0 && this.widths !== '' && widths !== this.widths;
+      if (offsetWidth) this.widths = widths;
+      if (isChanged) this.changeHeight(0);
+      else this.draw();
     });
     size.observe(letter);
     // The border box ignores the padding, which changes whenever the bars over the list do.
@@ -73,9 +77,17 @@ export class VirtualList<T> extends Widget<HTMLDivElement> {
     }
   }
 
-  private forgetHeight(): void {
-    this.height = this.measuredRows = 0;
+  /** Draws the rows with another height, or measures them if it is 0. The row at the top of the screen stays there. */
+  private changeHeight(height: number): void {
+    const { top, scroller } = this;
+    const above = scroller.scrollTop - top;
+    const rowsAbove = this.height ? Math.max(0, top) / this.height : 0;
+    this.height = height;
+    if (!height) this.measuredRows = 0;
     this.removeRows(() => true);
+    this.rows.style.height = `${this.allItems.length * this.rowHeight}px`;
+    if (rowsAbove) scroller.scrollTop = above + rowsAbove * this.rowHeight;
+    this.draw();
   }
 
   get rowHeight(): number {
@@ -105,17 +117,21 @@ export class VirtualList<T> extends Widget<HTMLDivElement> {
     const first = Math.max(0, Math.min(end, Math.floor(top / rowHeight) - 2));
     this.removeRows((index) => index < first || index >= end);
     rows.style.cssText = `box-sizing:border-box;padding-top:${first * rowHeight}px;height:${allItems.length * rowHeight}px`;
+    const added: HTMLElement[] = [];
     let next: HTMLElement | null = null;
     for (let index = end - 1; index >= first; index--) {
       let row = drawn.get(index);
       if (!row) {
         row = this.drawRow(allItems[index]!, index);
-        row.style.height = `${rowHeight}px`;
+        Object.assign(row.style, { boxSizing: 'border-box', minHeight: `${rowHeight}px` });
         drawn.set(index, row);
         rows.insertBefore(row, next);
+        added.push(row);
       }
       next = row;
     }
+    const height = Math.max(0, ...added.map((one) => one.offsetHeight));
+    if (height > rowHeight) this.changeHeight(height);
   }
 
   scrollTo(index: number): void {

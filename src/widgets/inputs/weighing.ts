@@ -58,7 +58,8 @@ export class WeighingScale extends Widget {
     if (!code) return true;
     try {
       const parameters = { ACTION: 'GET_WEIGH_METADATA', mc_code: code };
-      const metadata = await askSuite({ servlet: 'RIAWizardHandlerServlet', parameters, quiet: true, signal });
+      const options = { method: 'POST', isRepeatable: true, quiet: true, signal } as const;
+      const metadata = await askSuite({ servlet: 'RIAWizardHandlerServlet', parameters, ...options });
       const settings = readWeighingSettings(metadata);
       this.element.replaceChildren(h('label', {}, settings.label, ' ', this.weightBox), this.stopButton);
       const problem = await this.fetchWeighingData(settings, code, signal);

@@ -16,9 +16,9 @@ import { DataModelService, loadingValue } from '../../core/data-models.ts';
 import { applDateFormat, page, userName } from '../../core/page.ts';
 import { askForJson, isOutOfReach } from '../../core/server.ts';
 import { getDefaultDate, LAST, NEXT, QUARTER } from './default-dates.ts';
-import { currentValueOf, filterStringOf, scopeOf, filteredRows } from './filters.ts';
+import { currentValueOf, filteredRows, filterStringOf, kindOf, scopeOf } from './filters.ts';
 import { OpenDashboard } from './open-dashboard.ts';
-import { rowsOf } from './rows.ts';
+import { columnIn, rowsOf } from './rows.ts';
 
 /** The answer of a data source. It is an earlier copy when the server is out of reach. */
 export interface LoadedData {
@@ -123,17 +123,39 @@ export class DashboardService {
     return loaded;
   }
   private async askServlet(value: string, filters: FilterDefinition[]): Promise<LoadedData> {
-    const filterString = filterStringOf(filters, this.dateFormat);
-    const key = `${value}${filterString && `?${filterString}`}_${userName()}`;
     const parameters = Object.fromEntries(filters.map((one) => [one.col_name, currentValueOf(one, this.dateFormat)]));
     try {
-      const answer = await askForJson<SourceAnswer>({ servlet: value, parameters }, key);
+      const answer = await askForJson<SourceAnswer>({ servlet: value, parameters }, this.copyKeyOf(value, filters));
       return { answer, isCopy: false };
     } catch (error) {
-      const copy = isOutOfReach(error) && componentCopies.get(key);
-      if (copy) return { answer: JSON.parse(copy) as SourceAnswer, isCopy: true };
+      const answer = isOutOfReach(error) && this.findCopy(value, filters);
+      if (answer) return { answer, isCopy: true };
       throw error;
     }
+  }
+
+  private copyKeyOf(value: string, filters: FilterDefinition[]): string {
+    const filterString = filterStringOf(filters, this.dateFormat);
+    return `${value}${filterString && `?${filterString}`}_${userName()}`;
+  }
+
+  /**
+   * Returns the last answer of a servlet for these filters. If there is none, the device chooses among the rows of the
+   * answer without the user's values, provided that the rows have the columns of the filters. Null if no row fits,
+   * since the server may know some.
+   */
+  private findCopy(value: string, filters: FilterDefinition[]): SourceAnswer | null {
+    const copy = componentCopies.get(this.copyKeyOf(value, filters));
+    if (copy) return JSON.parse(copy) as SourceAnswer;
+    const chosen = filters.filter(
+      (one) => kindOf(one) === 'value' && !one.default_value && currentValueOf(one, this.dateFormat),
+    );
+    const widerFilters = filters.map((one) => (chosen.includes(one) ? { ...one, changedValue: '' } : one));
+    const widerCopy = componentCopies.get(this.copyKeyOf(value, widerFilters));
+    const rows = widerCopy ? rowsOf(JSON.parse(widerCopy)) : [];
+    const hasColumns = rows.length > 0 && chosen.every(({ col_name }) => columnIn(rows[0], col_name) in rows[0]!);
+    const data = hasColumns ? filteredRows(rows, chosen, this.dateFormat) : [];
+    return data.length ? { data } : null;
   }
 
   private async loadModel(

@@ -20,8 +20,9 @@ export interface LayoutsAnswer {
 const pathOf = (...parts: string[]) => `rest/exploreReport/${parts.map(encodeURIComponent).join('/')}`;
 
 /**
- * Keeps layouts of reports on the server, with copies on the device. There is a stream for each layout, and one for
- * each report's list of layouts. A stream begins with an empty object; an empty text means that loading has failed.
+ * Keeps layouts of reports on the server, where they are called explore reports, with copies on the device. There is a
+ * stream for each layout, and one for each report's list of layouts. A stream begins with an empty object; an empty
+ * text means that loading has failed.
  */
 @Injectable({ providedIn: 'root' })
 export class ExploreReportStore {
@@ -66,7 +67,10 @@ export class ExploreReportStore {
     return stream;
   }
 
-  /** The stream of a value, which now gets its copy. Without a copy, or to `refresh` it, the server is asked. */
+  /**
+   * Returns the stream of a value. It emits the device's copy, or the server's answer if there is no copy or `refresh`
+   * is set.
+   */
   private load<Value>(
     key: string,
     refresh: boolean,

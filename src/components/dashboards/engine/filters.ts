@@ -1,6 +1,11 @@
 import { format } from 'date-fns';
 import { formatDate } from '../../../base/index.ts';
-import type { ComponentDashboard, DashboardRow, FilterDefinition } from '../../../contract/index.ts';
+import {
+  writeDataModelScope,
+  type ComponentDashboard,
+  type DashboardRow,
+  type FilterDefinition,
+} from '../../../contract/index.ts';
 import { getDefaultDate, isDateExpression } from './default-dates.ts';
 import { columnIn, textIn } from './rows.ts';
 
@@ -40,17 +45,9 @@ export const valuesOf = (filter: FilterDefinition, dateFormat: string): string[]
 export const filterStringOf = (filters: FilterDefinition[], dateFormat: string): string =>
   filters.map((filter) => `${filter.col_name}=${encodeURIComponent(currentValueOf(filter, dateFormat))}&`).join('');
 
-/**
- * Filters that narrow a data model: "SITE=S1&DAY=01/02/2027". A "/" stays, since the file's name has another sign for
- * it. Only characters that would end a value are encoded.
- */
+/** Filters that narrow a data model, as its scope. */
 export const scopeOf = (filters: FilterDefinition[], dateFormat: string): string =>
-  filters
-    .flatMap((filter) => {
-      const value = currentValueOf(filter, dateFormat).replace(/[%&=]/g, encodeURIComponent);
-      return value ? `${filter.col_name}=${value}` : [];
-    })
-    .join('&');
+  writeDataModelScope(filters.map((filter) => [filter.col_name, currentValueOf(filter, dateFormat)]));
 
 /** Whether a row has a value that the filter lets pass. */
 function passes(row: DashboardRow, filter: FilterDefinition, dateFormat: string): boolean {

@@ -13,7 +13,10 @@ export interface DrillDownEvent {
   rowData?: DashboardRow;
 }
 
-/** Asks for another composite to open for a row of a composite, filtered by the row's value in one column. */
+/**
+ * Asks for another board to open for a row of a board, filtered by the row's value in one column. A board is a tile of
+ * several panels. Metadata call it a composite.
+ */
 export interface CompositeDrillDown {
   isDrillDownFromComposite: true;
   filtercolumn: string;

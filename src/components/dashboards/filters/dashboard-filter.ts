@@ -42,6 +42,7 @@ export class DashboardFilterComponent implements PluginComponent {
   protected readonly dateFormat = computed(
     () => (this.pluginMetadata().get('dateFormat') as string | null) || this.service.dateFormat,
   );
+  /** The dashboard in the given target, or else the one that was opened last under the name. */
   protected readonly dashboard = computed(() => {
     const name = String(this.pluginMetadata().get('metadataname'));
     const targetId = this.pluginMetadata().get('dashboardTarget') as string | undefined;

@@ -27,6 +27,7 @@ import { SitePickerComponent } from './site-picker.ts';
 export class FilterInputComponent {
   readonly filterInfo = input.required<FilterDefinition>();
   readonly dateFormat = input.required<string>();
+  /** The first and the last date that can be chosen; null for no limit. */
   readonly fromDate = input<Date | null>(null);
   readonly toDate = input<Date | null>(null);
   /** The filter with its new value. */
@@ -35,10 +36,11 @@ export class FilterInputComponent {
   protected readonly search = mdiMagnify;
   protected readonly inputKind = computed(() => {
     const { type, pophelp } = this.filterInfo();
-    const form = { 4: 'date', 5: 'month', 6: 'year', 8: 'sites' }[String(type)];
-    if (form) return form;
+    const kindOfType = { 4: 'date', 5: 'month', 6: 'year', 8: 'sites' }[String(type)];
+    if (kindOfType) return kindOfType;
     if (pophelp) return 'lookup';
-    return String(type) === '2' || this.isMultiple() ? 'list' : 'choice';
+    // Options are visible in a list, and behind a button in a drop-down box.
+    return String(type) === '2' || this.isMultiple() ? 'list' : 'drop-down';
   });
   protected readonly filterValue = computed(() => currentValueOf(this.filterInfo(), this.dateFormat()));
   protected readonly isMultiple = computed(() => this.filterInfo().multi_opt === '1');

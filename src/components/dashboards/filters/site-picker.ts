@@ -8,7 +8,7 @@ import { addressOfLookup, type SuggestItem } from '../../kit/suggestions.ts';
 import { openLookup } from '../../lookup/open-lookup.ts';
 
 /** The ways to choose sites that `choices` lists. */
-type Scope = '1' | '2' | '3' | '4' | '5';
+type SiteChoice = '1' | '2' | '3' | '4' | '5';
 /** Look-ups of the picker: sites, and the first and last one of a range. */
 type LookupId = 11 | 51 | 52;
 
@@ -39,13 +39,13 @@ type LookupId = 11 | 51 | 52;
   template: `
     <label class="filterType8">
       <b>{{ filterInfo().col_descr }}</b>
-      <select #scope (change)="dropDownSelect($any(scope.value))">
+      <select #list (change)="dropDownSelect($any(list.value))">
         @for (choice of choices(); track choice[0]) {
-          <option [value]="choice[0]" [selected]="choice[0] === selectedScope()">{{ choice[1] }}</option>
+          <option [value]="choice[0]" [selected]="choice[0] === selectedChoice()">{{ choice[1] }}</option>
         }
       </select>
     </label>
-    @if (selectedScope() === '1') {
+    @if (selectedChoice() === '1') {
       <div class="qv-sites">
         <qv-autosuggest
           class="qv-chosen"
@@ -62,7 +62,7 @@ type LookupId = 11 | 51 | 52;
           <qv-icon [path]="search" />
         </button>
       </div>
-    } @else if (selectedScope() === '5') {
+    } @else if (selectedChoice() === '5') {
       <div class="qv-sites">
         <button type="button" (click)="openPophelp(51)">From {{ range()[0] || '…' }}</button>
         <button type="button" (click)="openPophelp(52)">To {{ range()[1] || '…' }}</button>
@@ -81,32 +81,32 @@ export class SitePickerComponent {
   });
 
   /** The filter's value for the user's own sites, financial entity and facility. */
-  private readonly ownValues = computed((): Partial<Record<Scope, string>> => {
+  private readonly ownValues = computed((): Partial<Record<SiteChoice, string>> => {
     const { finEntity, facilityCode } = this.filterInfo().own ?? {};
     return { 2: VeltoConstants.userId, 3: finEntity, 4: facilityCode };
   });
   /** Ways to choose sites. Those by the user's own values are offered only if he has one. */
   protected readonly choices = computed(() => {
-    const all: [Scope, string][] = [
+    const all: [SiteChoice, string][] = [
       ['1', 'Sites by name'],
       ['2', 'My own sites'],
       ['3', 'Sites of my financial entity'],
       ['4', 'Sites of my facility'],
       ['5', 'From one site to another'],
     ];
-    return all.filter(([scope]) => scope === '1' || scope === '5' || this.ownValues()[scope]);
+    return all.filter(([choice]) => choice === '1' || choice === '5' || this.ownValues()[choice]);
   });
   /** The way that suits the filter's value, or the user's last choice while the filter has none. */
-  protected readonly selectedScope = linkedSignal<string[], Scope>({
+  protected readonly selectedChoice = linkedSignal<string[], SiteChoice>({
     source: this.value,
     computation: ([first], before) => {
       if (!first) return before?.value ?? '1';
       if (first.includes('~')) return '5';
       const owned = Object.entries(this.ownValues()).find(([, value]) => value === first);
-      return (owned?.[0] as Scope | undefined) ?? '1';
+      return (owned?.[0] as SiteChoice | undefined) ?? '1';
     },
   });
-  protected readonly sites = computed(() => (this.selectedScope() === '1' ? this.value() : []));
+  protected readonly sites = computed(() => (this.selectedChoice() === '1' ? this.value() : []));
   protected readonly chips = computed(() =>
     this.sites().map((value) => ({ value, displaySuggestText: value, displayChipText: value, image: '' })),
   );
@@ -117,25 +117,27 @@ export class SitePickerComponent {
     field: this.filterInfo().pophelp?.field_name ?? 'SITE_CODE',
   }));
   protected readonly dataSource = computed(() => addressOfLookup(this.field().object, this.field().field));
-  protected readonly range = computed(() => (this.selectedScope() === '5' ? (this.value()[0] ?? '').split('~') : []));
+  protected readonly range = computed(() => (this.selectedChoice() === '5' ? (this.value()[0] ?? '').split('~') : []));
 
-  protected dropDownSelect(scope: Scope): void {
-    this.selectedScope.set(scope);
-    this.emitValueChg(this.ownValues()[scope] ?? []);
+  protected dropDownSelect(choice: SiteChoice): void {
+    this.selectedChoice.set(choice);
+    this.emitValueChg(this.ownValues()[choice] ?? []);
   }
 
   protected async openPophelp(id: LookupId): Promise<void> {
+    // Index of the site in the range.
+    const end = id === 52 ? 1 : 0;
     const answer = await openLookup({
       ...this.field(),
       title: this.filterInfo().col_descr,
       several: id === 11,
-      chosen: id === 11 ? this.sites() : [this.range()[id - 51] ?? ''],
+      chosen: id === 11 ? this.sites() : [this.range()[end] ?? ''],
     });
     if (!answer) return;
     if (id === 11) return this.emitValueChg(answer.keys);
     // Until the other end of the range is chosen, it is the same site.
     const [site = ''] = answer.keys;
-    this.emitValueChg([site, this.range()[52 - id] || site].sort().join('~'));
+    this.emitValueChg([site, this.range()[1 - end] || site].sort().join('~'));
   }
 
   protected choose(chips: SuggestItem[]): void {

@@ -1,6 +1,8 @@
 import {
   ChangeDetectionStrategy,
   Component,
+  DestroyRef,
+  inject,
   input,
   inputBinding,
   output,
@@ -45,6 +47,7 @@ export class LinksMenuComponent {
   readonly choose = output<DashboardLink>();
   protected readonly more = mdiDotsVertical;
   protected readonly state = signal<'' | 'loading' | 'loaded'>('');
+  private readonly destroyRef = inject(DestroyRef);
   private readonly container = viewChild.required('container', { read: ViewContainerRef });
 
   /** Loads the menu, which comes with a button of its own, and shows it in place of this button. */
@@ -53,6 +56,8 @@ export class LinksMenuComponent {
     this.state.set('loading');
     try {
       const { LoadedLinksMenuComponent } = await import('./loaded-links-menu.ts');
+      // The user has left the screen.
+      if (this.destroyRef.destroyed) return;
       const bindings = [
         inputBinding('links', this.links),
         inputBinding('label', this.label),

@@ -128,6 +128,8 @@ export class TileBodyComponent {
     inject(DestroyRef).onDestroy(() => {
       window.removeEventListener('online', online);
       size.disconnect();
+      // A component whose code is still on its way would live on without an end.
+      this.shownKind = null;
     });
     effect(() => size.observe(this.frame().nativeElement));
     effect(() => {

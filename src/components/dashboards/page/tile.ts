@@ -99,7 +99,7 @@ export class DashboardComponentComponent {
   });
 
   constructor() {
-    inject(DestroyRef).onDestroy(() => this.closeFrom(0));
+    inject(DestroyRef).onDestroy(() => this.removeBackActions(this.drillDowns()));
     // A tile closes when the dashboard no longer shows the row that it was opened from.
     effect(() => {
       const filters = this.dashboard().filters();
@@ -190,11 +190,15 @@ export class DashboardComponentComponent {
   private closeFrom(index: number): void {
     const closing = this.drillDowns().slice(index);
     if (!closing.length) return;
-    for (const { close } of closing) this.dashboard().backActions.delete(close);
+    this.removeBackActions(closing);
     const hadFocus = this.element.contains(document.activeElement);
     this.drillDowns.update((tiles) => tiles.slice(0, index));
     this.afterDrawing(closing[0]!.scrollBack);
     if (hadFocus) this.focus(() => closing[0]!.focusBefore);
+  }
+
+  private removeBackActions(closing: readonly OpenedTile[]): void {
+    for (const { close } of closing) this.dashboard().backActions.delete(close);
   }
 
   /** Moves the focus after the next drawing, which hides or removes the focused element. */

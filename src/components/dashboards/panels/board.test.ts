@@ -165,14 +165,15 @@ test('a table as a spreadsheet: what shows, with figures as figures and formulas
   const columns = [
     { name: 'NAME', display: 'Name' },
     { name: 'AMT', display: 'Amount', inputType: 'number' as const },
+    { name: 'PLAN', display: 'Amount' },
     { name: 'KEY', display: 'Key', visible: 'N' },
   ];
-  const data: DashboardRow[] = [{ NAME: '=1+1', AMT: '1,200', KEY: 'k' }, { NAME: 'Ben' }];
+  const data: DashboardRow[] = [{ NAME: '=1+1', AMT: '1,200', PLAN: 'A', KEY: 'k' }, { NAME: 'Ben' }];
   const write = vi.spyOn(ExcelExportService.prototype, 'exportAsExcelFile');
   await open(cardsOf({ component_type: 'TABLE', title: 'Sales: 2027', table: { columns } }), data);
   await press('Download Excel');
   await expect.poll(() => exportToFile.mock.calls.length).toBe(1);
-  expect(write.mock.lastCall![0]).toEqual([{ Name: '=1+1', Amount: 1200 }, { Name: 'Ben' }]);
+  expect(write.mock.lastCall![0]).toEqual([{ Name: '=1+1', Amount: 1200, 'Amount (PLAN)': 'A' }, { Name: 'Ben' }]);
   const { filename, data: file, type } = exportToFile.mock.lastCall![0];
   expect([filename, type]).toEqual(['Sales  2027.xlsx', expect.stringMatching(/sheet;charset=UTF-8$/)]);
   expect((file as Blob).size).toBeGreaterThan(1000);

@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, output } from '@angular/core';
 import {
   busyStack,
-  compileExpression,
+  compileCondition,
   getRandomNumber,
   messageOf,
   plainAlert,
@@ -100,7 +100,7 @@ export class DashboardCompositeComponent {
   private readonly conditions = new Map<string, (scope: Scope) => boolean>();
   private isConditionMet(condition: string, scope: Scope): boolean {
     let evaluate = this.conditions.get(condition);
-    if (!evaluate) this.conditions.set(condition, (evaluate = compileExpression(condition)));
+    if (!evaluate) this.conditions.set(condition, (evaluate = compileCondition(condition)));
     return evaluate(scope);
   }
 

@@ -1,3 +1,4 @@
+import { figureLanguage } from '../../../base/index.ts';
 import type {
   CardRow,
   CompositeChart,
@@ -38,7 +39,7 @@ function buildCards(rows: CardRow[], { title = '', card_group }: CompositeDefini
 /** A doughnut of amounts by their names, with the total and the month in the middle. */
 function buildPieChartData(chartData: CardRow[], config: CompositeDefinition): PanelData {
   const month = textIn(chartData[0] ?? {}, 'EXP_DATE');
-  const chartCenterText = `${SUM(chartData, 'AMOUNT').toLocaleString('en-IN')}\n${month}`.trim();
+  const chartCenterText = `${SUM(chartData, 'AMOUNT').toLocaleString(figureLanguage)}\n${month}`.trim();
   const { options, ...rest } = firstChart(config);
   const series = { chartType: 'doughnut', label_column: 'DESCR', datasets: [{ column: 'AMOUNT' }] };
   const chartConfig = { ...series, ...rest, options: { chartCenterText, ...options } };

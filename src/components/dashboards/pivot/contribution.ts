@@ -1,4 +1,7 @@
-import { defineTile, type TileTable } from '../engine/tile-kind.ts';
+import { defineTile, type TileData, type TileTable } from '../engine/tile-kind.ts';
+
+/** Whether the report reads its rows from a file of the suite's server. The tile's own data are empty then. */
+const readsFile = ({ filename }: TileData): boolean => Boolean(filename);
 
 export const tiles: TileTable = {
   'fm-component': defineTile({
@@ -9,7 +12,7 @@ export const tiles: TileTable = {
       keptReports: host.tileStates,
       reportName: tile.reportName || `${host.dashboardName}_${tile.id}`,
     }),
-    isDrawnEmpty: ({ filename }) => Boolean(filename),
+    isDrawnEmpty: readsFile,
   }),
   'fm-chart': defineTile({
     load: () => import('./tiles/fm-chart.ts').then(({ FmChartComponent }) => FmChartComponent),
@@ -30,7 +33,7 @@ export const tiles: TileTable = {
       onDrillDown: (host, event) => host.openDrillDown(event),
       onRowSelect: (host, row) => host.setSelectedFeed(row),
     },
-    isDrawnEmpty: ({ filename }) => Boolean(filename),
+    isDrawnEmpty: readsFile,
   }),
   'simple-grid': defineTile({
     load: () => import('./tiles/simple-grid.ts').then(({ SimpleGridComponent }) => SimpleGridComponent),
@@ -39,11 +42,11 @@ export const tiles: TileTable = {
       onDrillDown: (host, event) => host.openDrillDown(event),
       onRowSelect: (host, row) => host.setSelectedFeed(row),
     },
-    isDrawnEmpty: ({ filename }) => Boolean(filename),
+    isDrawnEmpty: readsFile,
   }),
   'wbr-simple-grid': defineTile({
     load: () => import('./tiles/wbr-simple-grid.ts').then(({ WbrSimpleGridComponent }) => WbrSimpleGridComponent),
     inputs: (tile, host) => ({ reportData: tile, elWidth: host.width, keptReports: host.tileStates }),
-    isDrawnEmpty: ({ filename }) => Boolean(filename),
+    isDrawnEmpty: readsFile,
   }),
 };

@@ -34,6 +34,7 @@ import { MessagesComponent } from './messages.ts';
 })
 export class ContainerComponent {}
 
+/** The header in the frame of an assistant. */
 @Component({
   selector: 'vxq-header',
   changeDetection: ChangeDetectionStrategy.OnPush,
@@ -57,6 +58,7 @@ export class ContainerComponent {}
 })
 export class HeaderComponent {}
 
+/** The part of the frame that holds the conversation. */
 @Component({
   selector: 'vxq-content',
   changeDetection: ChangeDetectionStrategy.OnPush,

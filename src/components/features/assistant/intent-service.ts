@@ -51,9 +51,10 @@ export class VXQIntentService {
     return preference()();
   }
 
-  /** Loads the intents, and begins the conversation. */
+  /** Loads the intents, and begins the conversation. Does nothing after the end of the session. */
   async fetchIntentsDM(instanceId: string): Promise<void> {
-    const instance = this.instance(instanceId);
+    const instance = instances().get(keyOf(instanceId));
+    if (!instance) return;
     const { objNameDummy } = instance.settings;
     instance.fault.set('');
     try {
@@ -154,8 +155,8 @@ export class VXQIntentService {
   }
 
   /**
-   * Sends a request, and shows its answer in a message of its own. Never rejects. `existingIdentity` is that of the
-   * form that is sent; other requests get a new identity.
+   * Sends a request, and shows its answer in a message of its own. Never rejects, and does nothing after the end of the
+   * session. `existingIdentity` is that of the form that is sent; other requests get a new identity.
    */
   private async ask(
     instanceId: string,
@@ -165,7 +166,8 @@ export class VXQIntentService {
     existingIdentity = '',
   ): Promise<void> {
     const identity = existingIdentity || (intentId === 'WELCOME' ? firstIdentity : newIdentity());
-    const instance = this.instance(instanceId);
+    const instance = instances().get(keyOf(instanceId));
+    if (!instance) return;
     // A form that is sent again replaces its failed message. Its values may have changed since.
     instance.requests.delete(identity);
     const failedMessage = instance.requestMap.get(identity);

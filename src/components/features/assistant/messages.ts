@@ -128,6 +128,9 @@ export class MessagesComponent {
     const ending = inject(DestroyRef);
     const clock = setInterval(() => this.now.set(Date.now()), 60_000);
     ending.onDestroy(() => clearInterval(clock));
+    const loadAgain = () => this.fault() && this.load();
+    window.addEventListener('online', loadAgain);
+    ending.onDestroy(() => window.removeEventListener('online', loadAgain));
     // The end moves when a template is drawn later, or when the keyboard opens.
     const observer = new ResizeObserver(() => this.isAtEnd && this.scrollToEnd());
     ending.onDestroy(() => observer.disconnect());

@@ -107,6 +107,12 @@ type Selection = IntentDefinition | ValueEntry;
               <summary>{{ intent.INVOC_DESCR }}</summary>
               <p>{{ sentenceOf(intent) }}</p>
             </details>
+          } @empty {
+            <qv-message
+              [failure]="instance().fault()"
+              [loading]="!instance().intentDM().INTENTS"
+              (retry)="service.fetchIntentsDM(targetId())"
+            />
           }
         }
         @if (chosen()) {
@@ -128,7 +134,7 @@ export class SelectionListComponent implements OnInit {
 
   protected readonly tick = mdiCheck;
   protected readonly sentenceOf = sentenceOf;
-  private readonly service = inject(VXQIntentService);
+  protected readonly service = inject(VXQIntentService);
   private readonly ending = inject(DestroyRef);
   private readonly list = viewChild.required<TemplateRef<unknown>>('list');
   private overlay: OpenOverlay<Selection> | undefined;
@@ -139,7 +145,8 @@ export class SelectionListComponent implements OnInit {
     const name = this.argument()?.ARG_DESCR ?? this.argument()?.ARG_NAME ?? 'What I can do';
     return name.charAt(0).toUpperCase() + name.slice(1);
   });
-  protected readonly pophelpData = computed(() => this.service.instance(this.targetId()).userIntents);
+  protected readonly instance = computed(() => this.service.instance(this.targetId()));
+  protected readonly pophelpData = computed(() => this.instance().userIntents);
   private readonly values = signal<readonly ValueEntry[]>([]);
   protected readonly isLoading = signal(false);
   protected readonly fault = signal('');

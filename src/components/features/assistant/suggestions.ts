@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { filter, firstValueFrom } from 'rxjs';
-import { compileExpression, messageOf, perSession, writeLog } from '../../../base/index.ts';
+import { compileCondition, messageOf, perSession, writeLog } from '../../../base/index.ts';
 import type { IntentArgument, ValueEntry, ValuesHead } from '../../../contract/index.ts';
 import { DataModelService, loadingValue } from '../../core/data-models.ts';
 import { namedDays } from './dates.ts';
@@ -30,7 +30,7 @@ export function getFilterdExpr(expression: string, values: Readonly<Record<strin
 /** Returns the rows that match a filter, or all rows if the filter cannot be parsed. */
 export function filterPophelpJSON(rows: readonly ValueEntry[], expression: string): readonly ValueEntry[] {
   try {
-    const isMatch = compileExpression(expression);
+    const isMatch = compileCondition(expression);
     return rows.filter((row) => isMatch(row));
   } catch (error) {
     writeLog(`The filter "${expression}" cannot be read: ${messageOf(error)}`);

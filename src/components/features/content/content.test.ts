@@ -42,7 +42,7 @@ async function associate(title: string, kind: RegExp) {
   await page.getByRole('menuitem', { name: 'Associate' }).click();
   await button(kind).click();
 }
-const placesOf = (docId: string) => findInLibrary(suite.company, docId)!.places.slice(1);
+const recordPathsOf = (docId: string) => findInLibrary(suite.company, docId)!.recordPaths.slice(1);
 
 test.each([
   ['a title in another letter case', 'RANGE', 'A'],
@@ -110,8 +110,8 @@ test('pages of a document are associated with an order; a removed one stays remo
   await expect.element(page.getByText(/cannot be read/)).toBeVisible();
   await button('Done').click();
   await expect.element(button(/^Sales Orders 1/)).toBeVisible();
-  expect(placesOf('CL101')).toEqual(['sales_order/SO-1140']);
-  expect(findInLibrary(suite.company, 'CL101')!.pagesAt).toEqual({
+  expect(recordPathsOf('CL101')).toEqual(['sales_order/SO-1140']);
+  expect(findInLibrary(suite.company, 'CL101')!.pagesByRecord).toEqual({
     'sales_order/SO-1140': { selectedPages: '3-5', importantPages: '4' },
   });
   expect(attached).toHaveBeenCalledOnce();
@@ -120,7 +120,7 @@ test('pages of a document are associated with an order; a removed one stays remo
   await button('Remove SO-1140').click();
   await button('Done').click();
   await expect.element(button(/^Sales Orders 0/)).toBeVisible();
-  expect(placesOf('CL101')).toEqual([]);
+  expect(recordPathsOf('CL101')).toEqual([]);
   await button('Close').click();
 });
 
@@ -135,7 +135,7 @@ test('a new association that is removed after its answer got lost is also remove
   await button('Remove SO-1140').click();
   await button('Done').click();
   await expect.element(button(/^Sales Orders 0/)).toBeVisible();
-  expect(placesOf('CL101')).toEqual([]);
+  expect(recordPathsOf('CL101')).toEqual([]);
   await button('Close').click();
 });
 
@@ -155,7 +155,7 @@ test('a new order gets the values of the document, and joins the association whe
   expect(window).not.toHaveProperty('tarvexAng');
   await button('Done').click();
   await expect.element(button(/^Sales Orders 2/)).toBeVisible();
-  expect(placesOf('CL102')).toEqual(['sales_order/SO-1139', 'sales_order/SO-1137']);
+  expect(recordPathsOf('CL102')).toEqual(['sales_order/SO-1139', 'sales_order/SO-1137']);
   await button('Close').click();
 });
 

@@ -2,6 +2,7 @@ import { inject, Injectable } from '@angular/core';
 import { askForJson } from '../../core/server.ts';
 import { ContentSandbox } from './sandbox.ts';
 
+/** Loads what the server has read from documents. */
 @Injectable({ providedIn: 'root' })
 export class ExtractedFilesService {
   private readonly library = inject(ContentSandbox);

@@ -132,7 +132,7 @@ export class ContentHeaderComponent {
     return { LinkType: 'CL', LinkTitle, TargetObject: '', Image, handler };
   }
 
-  /** Chooses a series, or removes it from the chosen ones. "ALL" removes all. */
+  /** Chooses a series, or removes it from the chosen ones. "ALL" itself is never chosen, and changes nothing. */
   protected optSelected(option: string, series: MatSelect): void {
     const earlierSeries = this.selectedChipList();
     const chosenSeries = earlierSeries.includes(option)

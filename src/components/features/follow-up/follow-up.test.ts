@@ -3,7 +3,8 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
 import { exportToWindow, VeltoGlobal } from '../../../base/index.ts';
-import type { FollowUpAction } from '../../../contract/index.ts';
+import { MenuEntry, type FollowUpAction } from '../../../contract/index.ts';
+import { userMenu } from '../../../objects/index.ts';
 import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
 import { show } from '../../core/for-tests.ts';
 import { ConfigMap } from '../../core/plugin-config.ts';
@@ -33,8 +34,9 @@ async function search(name: string): Promise<void> {
 }
 
 test('a new action is saved once, and keeps its form until then', async () => {
+  userMenu.entries = [MenuEntry.of({ objName: 'visit', title: 'Visits' })];
   // The server writes all names but the first one with a blank.
-  await search('visit');
+  await search('Visits');
   await expect.poll(lines).toEqual(['Send the leaflets that were promised Added']);
   await press('Add');
   await enter('What to do', 'Call back');

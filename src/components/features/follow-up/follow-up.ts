@@ -27,6 +27,7 @@ import { IconComponent } from '../../core/icon.ts';
 import { FormWork } from '../../core/kept-work.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { openOverlay, type OpenOverlay } from '../../core/open-overlay.ts';
+import { page } from '../../core/page.ts';
 import { PictureComponent } from '../../core/picture.ts';
 import type { PluginComponent } from '../../core/plugin-host.ts';
 import { AddActionsComponent, EmailFormatComponent, noSave, SmsFormatComponent } from './forms.ts';
@@ -60,6 +61,7 @@ export class FollowUpActionsComponent implements OnInit, PluginComponent {
 
   protected readonly icons = { more: mdiDotsVertical, search: mdiMagnify };
   protected readonly events = followUpEvents;
+  protected readonly titleOf = (objName: string) => page.titleOfObject(objName);
   /** Picture of both entries in a row's menu. */
   protected readonly picture = signal('/tarvex/resource/objaction/email.svg');
   private readonly service = inject(FollowUpRequestService);

@@ -6,7 +6,10 @@ import { page } from '../../core/page.ts';
 interface GeofenceShell {
   syncgeofence(action: string, data: unknown, done: () => void, failed: (reason: unknown) => void): void;
 }
-const shell = () => ('_getHostURL' in window ? (window as { syncgeofence?: GeofenceShell }).syncgeofence : undefined);
+interface ShellWindow {
+  plugins?: { syncgeofence?: GeofenceShell };
+}
+const shell = () => ('_getHostURL' in window ? (window as ShellWindow).plugins?.syncgeofence : undefined);
 
 const callShell = (action: string, data: unknown): void =>
   shell()?.syncgeofence(

@@ -49,7 +49,7 @@ test('one place that cannot be read hides no other', () => {
 
 test('areas go to the phone with their pictures, also when one of these cannot be had', async () => {
   const syncgeofence = vi.fn();
-  Object.assign(window, { syncgeofence: { syncgeofence }, _getHostURL: () => '' });
+  Object.assign(window, { plugins: { syncgeofence: { syncgeofence } }, _getHostURL: () => '' });
   const areaWith = (imgURL: string) => ({ XMLData: { imgURL } });
   const geofence = [areaWith('/tarvex/missing.png'), areaWith('/tarvex/CustomMenuImageServlet?fldValue=AB')];
   readGeofenceList({ status: {}, geofence });

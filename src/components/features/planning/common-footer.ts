@@ -29,6 +29,7 @@ import type { AnyFigureForm } from './figure-form.ts';
       justify-content: end;
       box-sizing: content-box;
       min-height: 44px;
+      padding-top: var(--space-2);
     }
     .qv-figure-buttons ::ng-deep button {
       min-height: 44px;

@@ -1,4 +1,5 @@
 import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
+import { figureLanguage } from '../../../base/index.ts';
 import type { DashboardRow, SourceAnswer } from '../../../contract/index.ts';
 import { numberIn, rowsOf, textIn } from '../../dashboards/engine/rows.ts';
 import type { GroupTotal } from '../../dashboards/tiles/table/totals.ts';
@@ -21,7 +22,7 @@ const columns = [
 ];
 
 const formatOf = (digits: number) =>
-  new Intl.NumberFormat('en-IN', { minimumFractionDigits: digits, maximumFractionDigits: digits });
+  new Intl.NumberFormat(figureLanguage, { minimumFractionDigits: digits, maximumFractionDigits: digits });
 const [whole, decimals] = [formatOf(0), formatOf(2)];
 
 const isAchievement = (column: string) => column.endsWith('_ACHIEVEMENT');

@@ -8,9 +8,9 @@ export function stockDates(today: Date): { date1: Date; date3: Date; toDate: Dat
   // Sunday is the last day of a week.
   const monday = day - ((today.getDay() + 6) % 7);
   const date3 = new Date(year, month, monday);
-  const date2 = new Date(year, month, monday + 6);
+  const sunday = new Date(year, month, monday + 6);
   const lastDayOfMonth = new Date(year, month + 1, 0);
-  return { date1, date3, toDate: date2.getMonth() === month ? date2 : lastDayOfMonth };
+  return { date1, date3, toDate: sunday.getMonth() === month ? sunday : lastDayOfMonth };
 }
 
 /**

@@ -14,7 +14,7 @@ const noCriteria = {
   pos_code_descr: '',
   prd_code: '',
   prd_code_descr: '',
-  /** The party and its code. */
+  /** Name and code of the party. */
   sp_name: '',
   sc_code: '',
 };

@@ -115,6 +115,8 @@ test('a new presentation is composed, waits for the server, and is the same when
   suite.network = false;
   await press('Done');
   await expect.element(page.getByText('Waits on this device for the server')).toBeVisible();
+  // Otherwise this save would get the answer that is meant for the next one.
+  await expect.poll(saves).toHaveLength(1);
   suite.network = true;
   // The answer of the first save gets lost.
   suite.try('half', { match: '/save' });

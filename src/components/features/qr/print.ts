@@ -1,4 +1,4 @@
-/** Shells of phones print nothing. */
+/** Whether the page can be printed. The shell of a phone, which gives its pages the function below, cannot print. */
 export const canPrint = (): boolean => !('_getHostURL' in window);
 
 /** Prints one part of the page: its pictures, with the words below them, side by side. */

@@ -67,7 +67,10 @@ export class SearchMenuService {
 
   async findObject(objName: string): Promise<SearchObject> {
     const [details, fields] = await Promise.all([
-      this.ask('WEBQXTRIARequestHandlerServlet', { ACTION: 'OBJ_DETAILS', OBJ_NAME: objName, PAGE_CTX: '1' }),
+      this.ask(`OBJ_DETAILS_${objName}`, () => {
+        const parameters = { ACTION: 'OBJ_DETAILS', OBJ_NAME: objName, PAGE_CTX: '1' };
+        return page.askSuite({ servlet: 'WEBQXTRIARequestHandlerServlet', parameters, quiet: true });
+      }),
       this.findFields(objName),
     ]);
     const { object, columnInfo, searchArguments, savedFilters } = readObjectDetails(details);
@@ -80,7 +83,7 @@ export class SearchMenuService {
   /** Loads the fields of an object. Without them the user types codes, and cannot choose them. */
   private async findFields(objName: string): Promise<FormField[]> {
     try {
-      return readFormLayout(await this.ask(wizard, { ACTION: 'OBJ_METADATA', OBJ_NAME: objName, FORM_NO: '1' })).fields;
+      return readFormLayout(await this.ask(`OBJ_METADATA_${objName}`, () => page.askFormLayout(objName, 1))).fields;
     } catch (error) {
       writeLog(`The codes of ${objName} cannot be shown by their names: ${messageOf(error)}`);
       return [];
@@ -88,11 +91,11 @@ export class SearchMenuService {
   }
 
   /** Asks for data that seldom change. Without a network the last answer is used. */
-  private async ask(servlet: string, parameters: Record<string, string>): Promise<string> {
+  private async ask(copyName: string, askServer: () => Promise<string>): Promise<string> {
     const user = userName();
-    const key = user && `${user}_SEARCH_MENU_${parameters.ACTION}_${parameters.OBJ_NAME}`;
+    const key = user && `${user}_SEARCH_MENU_${copyName}`;
     try {
-      const text = await page.askSuite({ servlet, parameters, quiet: true });
+      const text = await askServer();
       if (key) componentCopies.put(key, text);
       return text;
     } catch (error) {

@@ -179,7 +179,8 @@ test('an edited filter takes the last place, and a removed one leaves nothing be
 
 test('the list of objects is kept for its user; a damaged copy is loaded again', async () => {
   const service = (await application()).injector.get(SearchMenuService);
-  const parameters = { ACTION: 'AUTO_SEARCH_POPHELP', FIELD_NAME: 'OBJ_NAME__SCOPE', OBJ_NAME: '' };
+  const form = { SQL_INPUT: '', EDITOR_ID: '', FORM_NO: '', PARAMXML: '', PKVLAUE: '', EDIT_FLAG: '' };
+  const parameters = { ACTION: 'AUTO_SEARCH_POPHELP', FIELD_NAME: 'OBJ_NAME__SCOPE', OBJ_NAME: '', ...form };
   const load = async (isRefreshed = false) => {
     const before = suite.requests.length;
     const rows = await service.getPophelpData(parameters, 'OBJ_NAME__SCOPE', isRefreshed, '');

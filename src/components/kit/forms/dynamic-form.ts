@@ -130,11 +130,7 @@ interface DrawnForm {
         </div>
       }
       <div class="qv-form-foot">
-        <!-- A message that shows when a field is left would move the button away from the press. So the focus moves only
-             with the click. -->
-        <button #button class="qv-main-button" (mousedown)="$event.preventDefault()" (click)="button.focus()">
-          {{ buttonLabel() }}
-        </button>
+        <button type="submit" class="qv-main-button">{{ buttonLabel() }}</button>
       </div>
     </form>
   `,

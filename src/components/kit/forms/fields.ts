@@ -17,7 +17,7 @@ import { asFormControl, FormControlBase } from '../form-control.ts';
 import type { SuggestItem } from '../suggestions.ts';
 import type { FormField } from './form-field.ts';
 
-/** Base of all fields of a form: the description of the field, and the form that holds its control. */
+/** Base of fields that find their control in the form, by the name in the field's description. */
 @Directive()
 export abstract class FieldBase {
   readonly field = input.required<FormField>();
@@ -113,7 +113,7 @@ export class DropdownFieldComponent extends FieldBase {
   constructor() {
     super();
     effect(() => {
-      const [{ defaultVal, options, value }] = [this.field(), this.form()];
+      const { defaultVal, options, value } = this.field();
       if (defaultVal && options?.length && !value) this.control.setValue(options[0]!.key);
     });
   }

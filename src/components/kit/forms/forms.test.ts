@@ -18,7 +18,8 @@ const fields = (): FormField[] => [
     ],
   },
 ];
-const press = () => page.getByRole('button', { name: 'Submit' }).click();
+/** Presses as slowly as a hand does. A button that moves away meanwhile gets no click. */
+const press = () => page.getByRole('button', { name: 'Submit' }).click({ delay: 150 });
 const name = page.getByRole('textbox', { name: 'Name' });
 const faults = () => [...document.querySelectorAll('[role=alert]')].map((one) => one.textContent);
 
@@ -34,6 +35,15 @@ test('a form is told when all but its boxes is filled in', async () => {
   await press();
   const entered = { name: 'Ann', born: '01/02/2020', kind: 'S', news: { A: true, B: false } };
   expect(onSubmit).toHaveBeenCalledExactlyOnceWith(entered);
+});
+
+test('the browser itself moves the focus when a finger presses a button', async () => {
+  await show(DynamicFormBuilderComponent, { fields: fields() });
+  await name.fill('Ann');
+  const button = page.getByRole('button', { name: 'Submit' }).element();
+  button.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, pointerType: 'touch' }));
+  const isLeftToBrowser = button.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true }));
+  expect(isLeftToBrowser).toBe(true);
 });
 
 test('what was entered stays with an equal list and after a refusal, and goes when that is cleared', async () => {

@@ -44,10 +44,20 @@ export class SummaryPeriod {
     return this.getPage();
   }
 
+  /** Draws a period that the user changes by a slider or by two date fields. It ends today at the latest. */
   readonly dateSlider = (
-    ...[earliest, , from, to, fromField, toField, dbId]: [string, string, string, string, string, string, string]
+    ...[earliest, , from, to, fromField, toField, dbId]: [
+      earliest: string,
+      latest: string,
+      from: string,
+      to: string,
+      fromField: string,
+      toField: string,
+      dbId: string,
+    ]
   ): Promise<void> => {
     const first = parseDate(earliest, pattern());
+    // A slider needs at least two days.
     const bounds = { first: isToday(first) ? addDays(first, -1) : first, last: startOfDay(new Date()) };
     return this.create(dbId, bounds, [from, to], [fromField, toField]);
   };
@@ -55,6 +65,7 @@ export class SummaryPeriod {
   /** Draws a period that can only be viewed. */
   readonly disableDateSlider = (earliest: string, latest: string, from: string, to: string, dbId: string) => {
     const [first, last] = [earliest, latest].map((text) => parseDate(text, pattern())) as [Date, Date];
+    // A slider needs at least two days.
     const isOneDay = differenceInCalendarDays(last, first) === 0;
     return this.create(dbId, { first: isOneDay ? addDays(first, -1) : first, last }, [from, to], null);
   };

@@ -108,7 +108,7 @@ export class SuitePage extends ServedPage<HTMLFormElement> {
 
 function handleMandatory({ name, dataset }: Field): string {
   const { errmsg = '', validname = '' } = dataset;
-  const column = name.slice(name.lastIndexOf('.') + 1);
+  const column = originalName(name).replace(/^.*\./, '');
   if (errmsg.trim()) return errmsg;
   const questionName = validname.trim();
   if (questionName.length < 2) return `Please Enter ${column}.`;

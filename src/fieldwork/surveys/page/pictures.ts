@@ -25,6 +25,7 @@ export function drawInitials(element: HTMLElement, name: string, address: string
 
 /** Functions by which a summary's page shows its people. */
 export function createPictureFunctions(page: SuitePage) {
+  // "Alternate" pictures are those that the suite keeps for the summary. The others are the users' own pictures.
   const addressOf = (value: string) =>
     suiteAddress('CustomMenuImageServlet', { fldValue: value, object: 'survey_summary', objName: 'survey_summary' });
   const userPicture = (code: string) => suiteAddress(`resource/images/users/${encodeURIComponent(code)}.png`);

@@ -48,6 +48,7 @@ export class SurveySearch {
   /** Makes a field offer records when the user types in it for the first time. */
   readonly getAutocompleteData = (field: HTMLInputElement, column: string, length: number): void => {
     const { minlengthauto, helpoption } = field.dataset;
+    // The help option "1" turns the search off.
     if (helpoption === '1' || this.boxes.has(field)) return;
     this.boxes.add(field);
     const box = new SuggestBox<FoundRecord>(field, {

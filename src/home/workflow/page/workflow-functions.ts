@@ -77,7 +77,10 @@ export function createWorkflowFunctions(page: ServedPage, askInner: (workflowId:
     if (!element) return;
     const isShown = element.style.display === '';
     element.style.display = isShown ? 'none' : '';
-    if (image) image.className = isShown ? 'expand' : 'collapse';
+    if (!image) return;
+    image.className = isShown ? 'expand' : 'collapse';
+    const picture = suiteAddress('images/Standard/collapse_img.png');
+    image.style.backgroundImage = isShown ? '' : `url("${picture}")`;
   }
 
   const functions = {

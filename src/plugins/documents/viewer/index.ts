@@ -218,7 +218,8 @@ export class Viewer extends Panel implements PopupPage {
     return [
       ...(type === 'IMAGE' ? turns : []),
       tool(mdiInformationOutline, 'Details', () => this.toggleDetails(entry), 'informa_tion'),
-      tool(mdiOpenInNew, 'Open in another app', () => void this.openOnDevice()),
+      // A document that a page shows by its address need not be on the server.
+      ...(entry.id ? [tool(mdiOpenInNew, 'Open in another app', () => void this.openOnDevice())] : []),
       ...(edit && !entry.isDeleted
         ? [
             tool(mdiSwapHorizontal, 'Replace', () => edit.replace(entry)),

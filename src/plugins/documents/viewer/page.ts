@@ -11,6 +11,7 @@ type Show = (page: DocumentPage, signal: AbortSignal) => Promise<() => void>;
 
 /** Returns an address for the page's file, and a function that frees its memory. */
 async function addressOf(page: DocumentPage, signal: AbortSignal, type?: string): Promise<[string, () => void]> {
+  if (page.address) return [page.address, () => {}];
   const file = await page.read(signal);
   const address = URL.createObjectURL(type ? file.slice(0, file.size, type) : file);
   return [address, () => URL.revokeObjectURL(address)];
@@ -80,17 +81,22 @@ const showText: Show = async (page, signal) => {
   return () => {};
 };
 
-/** Sandbox rights of frames. The suite's own viewer needs the session; pages from an archive must not reach the app. */
+/**
+ * Sandbox rights of frames. The suite's own viewer needs the session; pages from an archive must not reach the app. An
+ * address that the page itself has chosen needs no sandbox, in which browsers show no PDF.
+ */
 const frameRights = {
   viewer: 'allow-scripts allow-same-origin allow-popups',
   archive: 'allow-scripts allow-popups',
+  address: undefined,
 };
 
 /** Finds the server's page for a document; null if only the device has the document, or the server can't be reached. */
 async function findServerPage(
-  { documents, entry }: DocumentPage,
+  { address, documents, entry }: DocumentPage,
   kind: keyof typeof frameRights,
 ): Promise<string | null> {
+  if (address) return address;
   if (isLocalId(entry.id)) return null;
   const { isOffline, store } = documents.surroundings;
   try {
@@ -193,10 +199,22 @@ export class DocumentPage extends Panel {
     this.onDispose(() => this.unload());
   }
 
+  /** Address from which the document is shown, if the host has set one. */
+  get address(): string | undefined {
+    return this.documents.addresses.get(this.entry.id);
+  }
+
+  private get show(): Show {
+    if (this.showsNameOnly) return showCard;
+    if (this.address && this.type !== 'IMAGE') return showFrame('address');
+    return (this.type && showByType[this.type]) || showCard;
+  }
+
   /** Whether the page shows just the name, because the document is to open in an app or viewer of the device. */
   get showsNameOnly(): boolean {
     const { onDevice = [] } = this.documents.surroundings.viewerRules ?? {};
-    return !this.isOpened && (this.isForDevice || (this.type !== undefined && onDevice.includes(this.type)));
+    const opensOnDevice = !this.address && this.type !== undefined && onDevice.includes(this.type);
+    return !this.isOpened && (this.isForDevice || opensOnDevice);
   }
 
   /** Opens a document of which the page shows the name. Without the native shell, the page itself shows it. */
@@ -221,10 +239,7 @@ export class DocumentPage extends Panel {
     const { signal } = (this.loading = new AbortController());
     this.setContent(h('p', { class: 'pageNote', role: 'status' }, 'Loading'));
     try {
-      const removeContent = await ((this.type && !this.showsNameOnly && showByType[this.type]) || showCard)(
-        this,
-        signal,
-      );
+      const removeContent = await this.show(this, signal);
       if (signal.aborted) return removeContent();
       this.removeContent = removeContent;
       this.isCopyBad = false;

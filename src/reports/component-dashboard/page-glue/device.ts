@@ -58,7 +58,7 @@ export function callPresDataModel(isRefresh: boolean): void {
   const onIndex = (answer: unknown) => {
     _downloadFiles(String(answer));
     nativeShell
-      .exec('PresentationPlayer', 'getIndexData', [answer])
+      .exec('PresentationPlayer', 'getIndexData', [[answer]])
       .catch((error) => writeLog(`No player of presentations: ${messageOf(error)}`));
   };
   dataModelStore()?.getDefaultDataModel('brands_index_dm', '', '&', isRefresh, onIndex, (reason) =>

@@ -2,7 +2,7 @@
 
 import { messageOf, plainAlert, writeLog } from '../../../base/index.ts';
 import { deviceFolders, DeviceFileUtil, nativeShell } from '../../../bridges/index.ts';
-import { documentServlet, type LibraryDocument } from '../../../contract/index.ts';
+import { contentLibrary, documentServlet, type LibraryDocument } from '../../../contract/index.ts';
 import { askFile, suiteAddress, tellFailure } from '../../../net/index.ts';
 import type { ContentEntry, PluginOptions } from '../../../plugins/index.ts';
 
@@ -24,9 +24,9 @@ export async function saveDocInContentLibrary(
 ): Promise<void> {
   const { objName, title, refId, refSer, docLinkOpt } = configuration ?? {};
   const options: PluginOptions = {
-    REF_ID: refId || 'TRD',
-    REF_SERIES: refSer || 'COLPST',
-    OBJ_NAME: configuration ? (objName ?? '') : 'content_library',
+    REF_ID: refId || contentLibrary.refId,
+    REF_SERIES: refSer || contentLibrary.refSer,
+    OBJ_NAME: configuration ? (objName ?? '') : contentLibrary.objName,
     DOC_TYPE: configuration ? (title ?? '') : 'Content Library',
     DOC_LINK_OPT: docLinkOpt || 'DOC_CONTENT',
     EXPIRY_DATE_REQUIRED: 'Y',
@@ -105,7 +105,7 @@ async function fetchToDevice(servlet: string, folder: string, fileName: string):
   return DeviceFileUtil.getFileUrl(folder, fileName);
 }
 
-/** Gets the path of the downloaded file, or false if the download has failed. */
+/** Called with the path of the downloaded file, or with false if the download has failed. */
 type DownloadListener = (path: string | false) => void;
 
 /**
@@ -224,7 +224,7 @@ const createPanel = (data: Record<string, string>) =>
 export const addAttachment = (OBJ_NAME: string, REF_SER: string, REF_ID: string): HTMLElement | null =>
   createPanel({ OBJ_NAME, REF_SER, REF_ID, UI: 'A', MAX_WIDTH: '100%' });
 
-/** Opens the first document of a panel. They come from the server. */
+/** Opens the first document of a panel, as soon as the server has sent the documents. */
 function openFirst(panel: HTMLElement): void {
   const watch = new MutationObserver(() => {
     const first = panel.querySelector<HTMLElement>('.attachedFile');
@@ -235,7 +235,7 @@ function openFirst(panel: HTMLElement): void {
   watch.observe(panel, { childList: true, subtree: true });
 }
 
-/** Shows the documents of the record that the tapped element names. Some pages want the first one open at once. */
+/** Shows the documents of the record that the tapped element names. */
 export function showAttachment(element: Element): void {
   const REF_ID = element.getAttribute('name');
   if (!REF_ID) return plainAlert('No attachment found');
@@ -243,6 +243,7 @@ export function showAttachment(element: Element): void {
   document.getElementById('attPluginMainPanel')?.remove();
   if (!panel) return;
   panel.id = 'attPluginMainPanel';
+  // Pages with this element want the first document open at once.
   if (document.getElementById('hiddenAttachDiv_')) openFirst(panel);
   document.getElementById('attachment-content')?.append(panel);
   const image = document.getElementById(element.id);

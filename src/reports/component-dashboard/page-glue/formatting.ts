@@ -1,8 +1,10 @@
+import { figureLanguage } from '../../../base/index.ts';
+
 // Components and their markup call every function that is exported here on the window: see `index.ts`.
 
 /** A number with digits grouped as in India: 23,45,678. */
 export const numFormat = (value: number | string, maxDecimals: number): string =>
-  Number(value).toLocaleString('en-IN', { minimumFractionDigits: 0, maximumFractionDigits: maxDecimals });
+  Number(value).toLocaleString(figureLanguage, { minimumFractionDigits: 0, maximumFractionDigits: maxDecimals });
 
 const units: [from: number, sign: string][] = [
   [10_000_000, 'Cr'],
@@ -14,17 +16,19 @@ const inRupees = (value: number | string): string => {
   return from ? `${(Number(value) / from).toFixed(2)} ${sign}` : String(value);
 };
 
-const rupeesPrefix = 'MAX_FR_DIG_';
+/** A format that shows the whole amount: the largest number of decimals follows. */
+const longFormatPrefix = 'MAX_FR_DIG_';
 
 /**
  * A figure of a tile. The format "RS" gives a short amount in rupees (₹ 1.50 L), "MAX_FR_DIG_2" a long one with up to 2
  * decimals, "%" a percentage. Zero and missing figures give a blank, and so do negative ones without a format.
  */
 export function formattedValue(value: number | string, format = ''): string | number {
-  const isFormatted = format === 'RS' || format === '%' || format.startsWith(rupeesPrefix);
+  const isFormatted = format === 'RS' || format === '%' || format.startsWith(longFormatPrefix);
   if (!(isFormatted ? Number(value) : Number(value) > 0)) return ' ';
   if (format === 'RS') return `₹ ${inRupees(value)}`;
-  if (format.startsWith(rupeesPrefix)) return `₹ ${numFormat(value, Number(format.slice(rupeesPrefix.length)) || 0)}`;
+  if (format.startsWith(longFormatPrefix))
+    return `₹ ${numFormat(value, Number(format.slice(longFormatPrefix.length)) || 0)}`;
   return format === '%' ? `${Number(value).toFixed(2)} %` : value;
 }
 
@@ -50,7 +54,7 @@ export function SORT<Item extends Row>(list: Item[], key: string, type: string):
   return [...list].sort((one, other) => (valueOf(one) < valueOf(other) ? -1 : valueOf(one) > valueOf(other) ? 1 : 0));
 }
 
-/** Groups by the key at a place of the list, and within each group by the keys behind it. */
+/** Groups rows by the key at the index `level` of `keys`, and within each group by the keys that follow it. */
 export function groupArray(rows: Row[], keys: string[], level: number, collapsed = false): Group[] {
   const key = keys[level];
   if (key === undefined) return [];
@@ -73,6 +77,6 @@ export function groupArray(rows: Row[], keys: string[], level: number, collapsed
   return [...groups.values()];
 }
 
-/** Groups by all keys. The first entry of `keys` is not a key. */
+/** Groups rows by all keys. The first entry of `keys` is not a key. */
 export const groupArrayMain = (rows: Row[], keys: string[], collapsed: boolean): Group[] =>
   groupArray(rows, keys, 1, collapsed);

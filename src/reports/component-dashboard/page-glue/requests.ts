@@ -2,13 +2,17 @@ import { buildQueryString, messageOf, openScreen, writeLog } from '../../../base
 import { closeComponentPopups } from '../../../bridges/bundle/index.ts';
 import type { ListQuery, PageQuestion } from '../../../contract/index.ts';
 import * as net from '../../../net/index.ts';
-import { findEntry } from '../../../objects/index.ts';
+import { askFormLayout, findEntry, userMenu } from '../../../objects/index.ts';
 import { userWork } from '../../../storage/index.ts';
+
+/** Throws without a network. A component that gets this failure shows the last copy of its data. */
+function throwIfOffline(): void {
+  if (net.isOffline()) throw new net.SuiteFailure('network', { words: 'You are offline.' });
+}
 
 /** A component's request in the form that the app sends. Throws without a network. */
 function questionOf({ servlet, query, reference, parameters, ...rest }: PageQuestion): net.SuiteQuestion {
-  // Components show their last copies then.
-  if (net.isOffline()) throw new net.SuiteFailure('network', { words: 'There is no network now.' });
+  throwIfOffline();
   const address = query
     ? `${servlet}${servlet.includes('?') ? '&' : '?'}${buildQueryString(Object.entries(query))}`
     : servlet;
@@ -25,11 +29,17 @@ function questionOf({ servlet, query, reference, parameters, ...rest }: PageQues
 export const requestFunctions = {
   askSuite: async (question: PageQuestion): Promise<string> => net.askSuite(questionOf(question)),
   askFile: async (question: PageQuestion): Promise<Blob> => net.askFile(questionOf(question)),
+  async askFormLayout(objName: string, formNo: number): Promise<string> {
+    throwIfOffline();
+    return askFormLayout(objName, formNo);
+  },
   suiteAddress: (servlet: string, parameters?: Record<string, string>): string => net.suiteAddress(servlet, parameters),
   getUserImage: (userId: string): string =>
     net.suiteAddress(`resource/images/users/${encodeURIComponent(userId.trim())}.png`),
   getResourceImage: (objName: string, value: string): string =>
     net.suiteAddress('CustomMenuImageServlet', { fldValue: value, object: objName, objName }),
+
+  titleOfObject: (objName: string): string => userMenu.find(objName)?.title || objName,
 
   async openList(objName: string, query?: ListQuery): Promise<boolean> {
     try {

@@ -64,6 +64,7 @@ const activityTexts: Record<string, [column: string, word: string, none: string]
   TAGS: ['NO_OF_TAGS', 'tag(s)', 'No Tags'],
 };
 
+/** A count of the user's activity: the number for "PTE_COUNT", the word behind it for "PTE_MSG". */
 export function getUserActSummary(kind: string): string | number {
   const answer = storedAnswer<{ userActSummary?: Record<string, number> }>('UserActSummary');
   if (!answer) return '';

@@ -8,7 +8,10 @@ import type { FigurePart } from './card-templates.ts';
 /** Metadata write a switch as true, "true", "Y" or 1. */
 const isOn = (value: unknown): boolean => /^(true|y|yes|1)$/i.test(String(value ?? ''));
 
-/** A figure of a card: a percentage with a small chart, and with its caption below. Sales have a heading above it. */
+/**
+ * A figure of a card: a percentage with a small chart, and with its caption below. The parts for sales have an amount
+ * above it.
+ */
 @Component({
   selector: 'qv-card-figure',
   imports: [QVCustomChartComponent],
@@ -109,6 +112,7 @@ export class CardFigureComponent {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   /** The colour of the card's theme. */
   protected readonly colours = computed(() => {
+    // Another card may have another theme.
     this.card();
     const accent = getComputedStyle(this.element).getPropertyValue('--accent').trim();
     return accent ? [accent] : [];

@@ -31,10 +31,11 @@ import { QVCustomCardComponent } from './card.ts';
       cursor: pointer;
     }
     .qv-arrow {
+      rotate: 180deg;
       transition: rotate 0.15s;
     }
     .collapse {
-      rotate: -90deg;
+      rotate: 0deg;
     }
     .qv-person {
       margin-bottom: var(--space-3);

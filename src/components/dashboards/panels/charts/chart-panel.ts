@@ -104,6 +104,7 @@ export class QVCustomChartPanelComponent {
   readonly chartDataSource = input.required<DashboardRow[]>();
   readonly chartConfig = input.required<CompositeChart>();
   readonly chartDetailModel = input<Partial<CompositeDefinition>>({});
+  /** The row whose columns give the titles. */
   readonly chartParentData = input<DashboardRow>({});
   /** The row of the mark that was tapped. */
   readonly onDrillDown = output<DashboardRow>();

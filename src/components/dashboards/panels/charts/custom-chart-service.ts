@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import type { Chart, Plugin } from 'chart.js';
+import { figureLanguage } from '../../../../base/index.ts';
 import type { CompositeChartOptions } from '../../../../contract/index.ts';
 import { chartColour, writeCentreText, writeValues } from '../../../../media/index.ts';
 import { formatPieColors, rgba, type Colour, type ColourSet } from '../../tiles/chart/colour-sets.ts';
@@ -12,7 +13,7 @@ export interface ChartElement {
 }
 
 const formatValue = (value: unknown): string =>
-  typeof value === 'number' ? value.toLocaleString('en-IN') : String(value ?? '');
+  typeof value === 'number' ? value.toLocaleString(figureLanguage) : String(value ?? '');
 
 function addTextInsideDoughnut(this: ChartElement, chart: Chart): void {
   const text = this.options().chartCenterText;

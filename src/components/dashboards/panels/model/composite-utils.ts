@@ -1,4 +1,4 @@
-import { compileAssignment, compileExpression, messageOf, writeLog, type Scope } from '../../../../base/index.ts';
+import { compileAssignment, compileCondition, messageOf, writeLog, type Scope } from '../../../../base/index.ts';
 import type { Aggregation, CardRow, DashboardRow, DataFormat } from '../../../../contract/index.ts';
 import { page, userName } from '../../../core/page.ts';
 import { getSVGImage } from '../../engine/pictures.ts';
@@ -149,7 +149,7 @@ export function SORT_BY(rows: DashboardRow[], column: string, type = '', order =
 /**
  * The signed-in user's place among others, by score: "2:3" gives the two rows above the user's own and the three
  * below. Beyond the ends of the list stand empty rows, so that a leaderboard keeps its height. Equal scores share a
- * rank, unless the ranks are sequential.
+ * rank, unless the ranks are sequential. A user who is not in the list counts as standing above its first row.
  */
 export function RANK(
   rows: DashboardRow[],
@@ -208,7 +208,7 @@ function rulesOf(formats: readonly DataFormat[]): Rule[] {
     rules = formats
       .filter((format) => format?.formatCondition)
       .map(({ formatCondition, formatExpressions = [] }) => [
-        compileExpression(formatCondition),
+        compileCondition(formatCondition),
         formatExpressions.map(compileAssignment),
       ]);
     compiledRules.set(formats, rules);

@@ -63,7 +63,7 @@ test.each([
 test.each<[string, string, boolean, unknown[]]>([
   ['MAYA', '2:2', false, [undefined, undefined, 1, 2, 2]],
   [' MAYA ', '2:2', true, [undefined, undefined, 1, 2, 3]],
-  ['maya', '1:2', false, [undefined, undefined, 1, 2].slice(0, 4)],
+  ['maya', '1:2', false, [undefined, undefined, 1, 2]],
   ['MAYA', '', false, [1, 2, 2, 4, undefined]],
 ])('a leaderboard around "%s", window "%s"', (user, window, isSequential, ranks) => {
   const scores: DashboardRow[] = [[70, 'D'], ['80', 'B'], [90, user], [80, 'C']].map(([S, U]) => ({ S, U }));

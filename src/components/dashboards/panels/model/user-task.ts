@@ -1,7 +1,7 @@
 import type { DashboardRow, UserTask } from '../../../../contract/index.ts';
 import { textIn } from '../../engine/rows.ts';
 
-/** A pending, planned task for the person in a row, about the record in it. */
+/** A pending, planned task for the person in a row, about the record in it. The record's series is always "SELL-P". */
 export function taskOf(row: DashboardRow): UserTask {
   const record = textIn(row, 'TRAN_ID');
   return {

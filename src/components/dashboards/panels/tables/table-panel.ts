@@ -66,8 +66,12 @@ export class QVCustomTablePanelComponent {
   /** Exports the visible columns under their titles. Figures become numbers in the spreadsheet. */
   protected async exportAsXLSX(): Promise<void> {
     const columns = this.columns().filter(({ visible, cell }) => visible !== 'N' && cell !== 'action');
+    // A second column with the same title would replace the first one.
+    const titles = columns.map(({ display, name }, at) =>
+      columns.findIndex((column) => column.display === display) === at ? display : `${display} (${name})`,
+    );
     const rows = this.ELEMENT_DATA().map((row) =>
-      Object.fromEntries(columns.map((column) => [column.display, this.cellOf(row, column)])),
+      Object.fromEntries(columns.map((column, at) => [titles[at], this.cellOf(row, column)])),
     );
     this.isExporting.set(true);
     this.failure.set('');

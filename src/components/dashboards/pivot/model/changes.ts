@@ -27,7 +27,9 @@ export function expandAll(view: ReportView, isOpen: boolean): ReportView {
   return { ...view, expands: { fields, except: [] } };
 }
 
-/** Sorts by a column that was pressed: in the order `first`, after a second press in the other one, then not at all. */
+/**
+ * Sorts by a column that was pressed: first in `firstOrder`, after a second press in the other order, then not at all.
+ */
 export function sortBy(view: ReportView, measure: string, column: string[], firstOrder: 'asc' | 'desc'): ReportView {
   const order = orderOf(view.sorting, measure, column);
   const second = firstOrder === 'asc' ? 'desc' : 'asc';

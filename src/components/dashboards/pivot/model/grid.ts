@@ -1,3 +1,4 @@
+import { figureLanguage } from '../../../../base/index.ts';
 import type { DashboardRow } from '../../../../contract/index.ts';
 import type { ReportView } from './report.ts';
 
@@ -74,7 +75,7 @@ export interface PivotGrid {
 }
 
 const formatOf = (digits: number) =>
-  new Intl.NumberFormat('en-IN', { minimumFractionDigits: digits, maximumFractionDigits: digits });
+  new Intl.NumberFormat(figureLanguage, { minimumFractionDigits: digits, maximumFractionDigits: digits });
 const [integers, decimals] = [formatOf(0), formatOf(2)];
 
 /** Writes the figures of a column alike: all with two decimals if any has some. */

@@ -94,6 +94,7 @@ class ReportAxis {
 }
 
 interface GridColumn {
+  /** Group of the columns; 0 for the total of all. */
   group: number;
   /** Index of the measure in the report. */
   measure: number;
@@ -102,6 +103,7 @@ interface GridColumn {
 /** A report whose rows and columns are groups, with the figures of each. */
 export class GroupedGrid implements PivotGrid {
   readonly headers: GridHeader[] = [];
+  /** Number of lines in the header. */
   readonly lineCount: number;
   readonly caption: string;
   readonly corner: GridHeader;
@@ -109,6 +111,7 @@ export class GroupedGrid implements PivotGrid {
   private readonly columns: ReportAxis;
   private readonly figures: Figures;
   private readonly formats: ((value: number) => string)[];
+  /** The group of each row on screen; 0 for the total of all. */
   private readonly visibleRows: number[] = [];
   private readonly visibleColumns: GridColumn[] = [];
   /** The last row is the total of all. */
@@ -177,6 +180,7 @@ export class GroupedGrid implements PivotGrid {
   private figureAt(row: number, column: number): number {
     const rowGroup = this.visibleRows[row]!;
     const { group: columnGroup, measure } = this.visibleColumns[column]!;
+    // The row of an open group holds the subtotals of the columns, if the report has them.
     const isOpen = rowGroup > 0 && this.rows.hasChildren(rowGroup) && this.rows.isOpen(rowGroup);
     if (isOpen && !this.view.subTotals.ofColumns) return NaN;
     return this.figures.ofRow(rowGroup)[measure]![columnGroup]!;
@@ -286,7 +290,7 @@ export class GroupedGrid implements PivotGrid {
   private layOutColumns(): number {
     const { columns, visibleColumns, headers, view } = this;
     const { measures } = view;
-    const hasMeasures = measures.length > 1 || !columns.axis.depth;
+    const hasMeasureLine = measures.length > 1 || !columns.axis.depth;
     const lowestHeaders: GridHeader[] = [];
     const addColumns = (group: number, line: number, text: string, isOpen?: boolean): void => {
       const column = visibleColumns.length;
@@ -336,10 +340,10 @@ export class GroupedGrid implements PivotGrid {
     const lines = lowestHeaders.reduce((most, { line }) => Math.max(most, line + 1), 0);
     for (const header of lowestHeaders) header.lineSpan = lines - header.line;
     headers.push(...lowestHeaders);
-    if (hasMeasures)
+    if (hasMeasureLine)
       for (const [column, { group, measure }] of visibleColumns.entries())
         headers.push({ ...this.headerOf(group, measure), column, columnSpan: 1, line: lines, lineSpan: 1 });
-    return Math.max(1, lines + Number(hasMeasures));
+    return Math.max(1, lines + Number(hasMeasureLine));
   }
 
   /** Text and action of a measure's header, which sorts the rows. Without such a measure it does nothing. */

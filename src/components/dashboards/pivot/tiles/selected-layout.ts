@@ -12,7 +12,7 @@ export interface SelectedLayout {
 const keyOf = (reportName: string) => `${reportName}_selected_layout`;
 
 /**
- * Keeps the layout on the device that the user opened last. When it cannot be kept, the tile begins with the user's
+ * Stores on the device which layout the user has opened last. When it cannot be stored, the tile begins with the user's
  * first layout next time.
  */
 export const selectedLayout = {
@@ -31,5 +31,11 @@ export const selectedLayout = {
       writeLog(`The layout of ${reportName} is not kept: ${messageOf(error)}`);
     }
   },
-  forget: (reportName: string): Promise<void> => page.dropWork(keyOf(reportName)),
+  async forget(reportName: string): Promise<void> {
+    try {
+      await page.dropWork(keyOf(reportName));
+    } catch (error) {
+      writeLog(`The layout of ${reportName} stays on the device: ${messageOf(error)}`);
+    }
+  },
 };

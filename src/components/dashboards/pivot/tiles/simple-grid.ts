@@ -3,6 +3,7 @@ import type { TileData } from '../../engine/tile-kind.ts';
 import { PivotComponent } from '../view/pivot.ts';
 import { GridTile } from './grid-tile.ts';
 
+/** A grid of a tile's rows. It differs from the tile "pivot-grid" only in the names of its input and its button. */
 @Component({
   selector: 'simple-grid',
   imports: [PivotComponent],

@@ -8,6 +8,7 @@ import { captionOf, type ReportField, type ReportMeasure, type ReportView } from
 import type { DataTable } from '../model/table.ts';
 import { PivotFilterComponent } from './filter-dialog.ts';
 
+/** Areas of a report. "filters" has the fields that do not show; some of them filter the rows. */
 type Area = 'rows' | 'columns' | 'measures' | 'filters';
 interface AreaSettings {
   area: Area;

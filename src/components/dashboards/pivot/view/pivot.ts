@@ -103,7 +103,7 @@ export class PivotComponent implements PivotView {
   readonly customizeCell = input<CellHook>();
 
   readonly pivotReady = output<void>();
-  /** Emitted when a report has its data, or has failed to load them. */
+  /** Emitted once after `pivotReady`, and each time when a report has its data or has failed to load them. */
   readonly reportComplete = output<void>();
   /** Emitted after the user has changed the report. */
   readonly reportChange = output<void>();

@@ -1,4 +1,5 @@
 import { ChangeDetectionStrategy, Component, computed, input, linkedSignal } from '@angular/core';
+import { figureLanguage } from '../../../../base/index.ts';
 import { createGrid, type DataTable } from '../model/index.ts';
 import type { ReportView } from '../model/report.ts';
 import { GridViewComponent } from './grid-view.ts';
@@ -15,11 +16,14 @@ import { GridViewComponent } from './grid-view.ts';
     }
   `,
   template: `
-    <p>{{ rowNumbers().length.toLocaleString('en-IN') }} {{ rowNumbers().length === 1 ? 'record' : 'records' }}</p>
+    <p>
+      {{ rowNumbers().length.toLocaleString(figureLanguage) }} {{ rowNumbers().length === 1 ? 'record' : 'records' }}
+    </p>
     <qv-pivot-grid-view [grid]="grid()" label="Records" height="80vh" (viewChange)="flatReport.set($event)" />
   `,
 })
 export class RecordsComponent {
+  protected readonly figureLanguage = figureLanguage;
   readonly table = input.required<DataTable>();
   /** Numbers of the records' rows in the table. */
   readonly rowNumbers = input.required<Int32Array>();

@@ -4,6 +4,7 @@ import { jobFilePath, jobPath, type BackgroundJobResult } from '../../../../cont
 import { page } from '../../../core/page.ts';
 import { askForJson } from '../../../core/server.ts';
 
+/** Loads the results and the files of background jobs. */
 @Injectable({ providedIn: 'root' })
 export class BackgroundjobService {
   /** Loads the results of a job. An empty object for a job that the server no longer has. */

@@ -8,10 +8,10 @@ import { ChartCanvasDirective } from './chart-canvas.ts';
 import { processData } from './figures.ts';
 import { ChartLegendComponent } from './legend.ts';
 
-/** Height for each bar, so that a long list of them can be read. */
+/** Height for each bar in pixels. A long list makes the chart higher, so that it can be read. */
 const barHeight = 34;
 
-/** A doughnut or lying bars, with the figures beside them as text. */
+/** A doughnut with a legend, or horizontal bars with their figures. */
 @Component({
   selector: 'chart-component',
   imports: [ChartCanvasDirective, ChartLegendComponent, MessageComponent],

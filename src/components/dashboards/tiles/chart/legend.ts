@@ -1,4 +1,5 @@
 import { ChangeDetectionStrategy, Component, input } from '@angular/core';
+import { figureLanguage } from '../../../../base/index.ts';
 
 /** Names of a chart's colours, as text that can be read and copied. Values stand beside them, if there are any. */
 @Component({
@@ -39,7 +40,7 @@ import { ChangeDetectionStrategy, Component, input } from '@angular/core';
           <span class="cust-legend" [style.background]="colours()[$index]"></span>
           <span class="cust-legend-txt">{{ label }}</span>
           @if (values()[$index] !== undefined) {
-            <b>{{ values()[$index]!.toLocaleString('en-IN') }}</b>
+            <b>{{ values()[$index]!.toLocaleString(figureLanguage) }}</b>
           }
         </li>
       }
@@ -47,6 +48,7 @@ import { ChangeDetectionStrategy, Component, input } from '@angular/core';
   `,
 })
 export class ChartLegendComponent {
+  protected readonly figureLanguage = figureLanguage;
   readonly labels = input.required<readonly string[]>();
   readonly colours = input.required<readonly string[]>();
   readonly values = input<readonly number[]>([]);

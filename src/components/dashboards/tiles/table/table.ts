@@ -20,7 +20,7 @@ import { MatPaginator } from '@angular/material/paginator';
 import { MatSort, MatSortModule } from '@angular/material/sort';
 import { MatTableDataSource, MatTableModule } from '@angular/material/table';
 import { mdiCheck } from '@mdi/js';
-import { formatDate, parseDate } from '../../../../base/index.ts';
+import { figureLanguage, formatDate, parseDate } from '../../../../base/index.ts';
 import type { DashboardRow, TableColumn } from '../../../../contract/index.ts';
 import { IconComponent } from '../../../core/icon.ts';
 import { MarkupDirective } from '../../../core/markup.ts';
@@ -40,7 +40,7 @@ export interface CellAction {
 const widthOf = ({ width, inputType }: TableColumn) => width ?? (inputType === 'number' ? '7.5em' : '11em');
 
 const formatOf = (digits: number) =>
-  new Intl.NumberFormat('en-IN', { minimumFractionDigits: digits, maximumFractionDigits: digits });
+  new Intl.NumberFormat(figureLanguage, { minimumFractionDigits: digits, maximumFractionDigits: digits });
 const [integers, decimals] = [formatOf(0), formatOf(2)];
 
 /** Sorts texts as people do: "item 2" before "item 10", "Éclair" with the other words on E. */

@@ -6,6 +6,7 @@ import { keyOf, nameOf } from '../../../lookup/pophelp-service.ts';
 /** The settings with which the editor was opened. All are texts. */
 export interface EditorData {
   OBJ_NAME: string;
+  OBJ_TYPE?: string;
   STARTFORM: string;
   EDITOR_ID: string;
   EDIT_FLAG: string;

@@ -65,13 +65,13 @@ export class OpenOrder {
 
   async open(compData: EditorData): Promise<void> {
     this.compData = this.popHelp.compData = compData;
-    const { OBJ_NAME, PK_VALUES, EDIT_FLAG } = compData;
-    const askAboutObject = (ACTION: string, FORM_NO = '') => this.requests.sendRequest({ ACTION, OBJ_NAME, FORM_NO });
+    const { OBJ_NAME, OBJ_TYPE = '', PK_VALUES, EDIT_FLAG } = compData;
+    const PKVLAUE = PK_VALUES && `${PK_VALUES}:`;
     const [header, detail, lookups, itemChanges] = await Promise.all([
-      askAboutObject('OBJ_METADATA', '1'),
-      askAboutObject('OBJ_METADATA', '2'),
-      askAboutObject('OBJ_POPHELPINFO_ALL'),
-      askAboutObject('OBJ_ITEMCHANGE_DET'),
+      page.askFormLayout(OBJ_NAME, 1),
+      page.askFormLayout(OBJ_NAME, 2),
+      this.requests.sendRequest({ ACTION: 'OBJ_POPHELPINFO_ALL', OBJ_NAME, OBJ_TYPE, PKVLAUE, EDIT_FLAG }),
+      this.requests.sendRequest({ ACTION: 'OBJ_ITEMCHANGE_DET', OBJ_NAME }),
     ]);
     try {
       this.popHelp.pophelpDataList = readPophelpInfo(lookups);
@@ -80,7 +80,7 @@ export class OpenOrder {
       throw unreadable;
     }
     const layouts = [readFormLayout(header), readFormLayout(detail)] as const;
-    const headerRows = readRows(await this.ask('FIRST_CALL', 1, { PKVLAUE: PK_VALUES && `${PK_VALUES}:` }));
+    const headerRows = readRows(await this.ask('FIRST_CALL', 1, { PKVLAUE }));
     const lines = EDIT_FLAG === 'A' ? [] : readRows(await this.ask('GET_DETAIL_FORM_DATA', 2));
     if (!headerRows[0] || !layouts[0].fields.length) throw unreadable;
     this.layouts.set(layouts);
@@ -228,7 +228,7 @@ export class OpenOrder {
     const keys = new Set(rows.map(rowKeyOf));
     const currentRows = () => this.rowsOf(rows[0]!.formNo).filter((row) => keys.has(rowKeyOf(row)));
     try {
-      await this.sendRows('VALIDATE', currentRows);
+      await this.sendRows('VALIDATE', currentRows, { EDITOR: 'MobWizard' });
       this.storeErrors(rows, []);
       return true;
     } catch (error) {
@@ -249,7 +249,8 @@ export class OpenOrder {
   /** Loads a new line with its default values. */
   private async loadBlankRow(): Promise<TransactionRow> {
     const nextDomId = Math.max(0, ...[...this.lines(), ...this.removed].map(({ domId }) => domId)) + 1;
-    const [row] = readRows(await this.askInTurn('BLANK_DOM_FOR_ADD', 2, () => ({ LAST_DOM_ID: String(nextDomId) })));
+    const parameters = { FORM_TYPE: '', LAST_DOM_ID: String(nextDomId) };
+    const [row] = readRows(await this.askInTurn('BLANK_DOM_FOR_ADD', 2, () => parameters));
     if (!row) throw unreadable;
     return row;
   }
@@ -265,7 +266,7 @@ export class OpenOrder {
     if (!rows.length) return;
     const state = { selected: 'N', status: 'N', pkNames: [] };
     const deleted = rows.map((row) => ({ ...row, state: { ...state, ...row.state, updateFlag: 'D' } }));
-    await this.sendRows('DESELECT', () => deleted);
+    await this.sendRows('DESELECT', () => deleted, { EDITOR: 'MobWizard' });
     const keys = new Set(rows.map(rowKeyOf));
     this.lines.update((all) => all.filter((row) => !keys.has(rowKeyOf(row))));
     this.removed = [...this.removed, ...deleted];
@@ -287,11 +288,11 @@ export class OpenOrder {
 
   /** Saves the order, and returns its key. */
   async finish(): Promise<string> {
-    const text = await this.askInTurn('finish', this.lines().length ? 2 : 1, () =>
-      Object.fromEntries(
-        (this.lines().length ? this.lines() : [this.header()!]).flatMap((row) => writeFieldParameters(row)),
-      ),
-    );
+    const text = await this.askInTurn('finish', this.lines().length ? 2 : 1, () => {
+      const rows = this.lines().length ? this.lines() : [this.header()!];
+      const fields = rows.flatMap((row) => writeFieldParameters(row));
+      return { FORM_TYPE: '', isAttachMandatory: 'false', ...Object.fromEntries(fields) };
+    });
     let key = '';
     try {
       key = readFinishAnswer(text).tranId;

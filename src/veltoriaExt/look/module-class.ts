@@ -4,12 +4,12 @@ import { popupNews, type Widget } from '../../kit/index.ts';
 const style = 'veltopluginext';
 
 /** Adds the module's style class to a widget, and returns the widget. */
-export function mark<W extends Widget>(widget: W): W {
+export function addModuleClass<W extends Widget>(widget: W): W {
   widget.element.classList.add(style);
   return widget;
 }
 
-/** Marks each popup when it shows, because popups are not inside the widget that has opened them. */
-export function markPopups(): void {
-  popupNews.on('show', (popup) => void mark(popup as Widget));
+/** Adds the class to each popup when it shows, because popups are not inside the widget that has opened them. */
+export function addModuleClassToPopups(): void {
+  popupNews.on('show', (popup) => void addModuleClass(popup as Widget));
 }
