@@ -95,7 +95,7 @@ async function enterOrder({ lines, files, ...head }: TypedOrder, pause = 0): Pro
 }
 
 /**
- * Goes on as after a sign-in: the orders that were open when the app ended open again. Gives them up, and returns their
+ * Opens the orders again that were open when the app ended, as a sign-in does. Gives them up, and returns their
  * references.
  */
 async function giveUpUnfinished(): Promise<string[]> {

@@ -47,7 +47,7 @@ export class ContentPlugin extends AppContentPlugin {
   private findAddressed(): RecordDocuments | null {
     const { fileUrl = '', docId = '', fileName = '', fileExt = extensionOf(fileName) } = this.data;
     const canSwipe = this.canSwipe && (!this.options.IS_HOSTED_MODE || contentTypeOf(fileExt) === 'IMAGE');
-    // Such an address would run as code of the page.
+    // An address that begins with "javascript:" would run as code of the page.
     const isCode = h('a', { href: fileUrl }).protocol === 'javascript:';
     if (!fileUrl || canSwipe || isCode) return null;
     const documents = new RecordDocuments({ ...this.options, CONTENTS: [{ ID: docId, NAME: fileName }] }, true);
