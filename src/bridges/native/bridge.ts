@@ -42,6 +42,7 @@ export async function exec<T = unknown>(service: string, action: string, args: u
   );
 }
 
+/** Milliseconds that a service has for its answer. */
 const patience = 5000;
 
 /**

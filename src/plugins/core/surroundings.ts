@@ -158,6 +158,8 @@ export interface Surroundings {
    * this. The text is the document's XML, followed by "~NAME~TYPE". Missing where the page gets no such messages.
    */
   listenToPhone?(onDocument: (text: string) => void): () => void;
+  /** Whether the plugins run on a page outside the app. */
+  readonly isOutsideApp?: boolean;
   /** Missing in the app, whose popup shows all documents that it can. */
   readonly viewerRules?: ViewerRules;
   /**

@@ -275,7 +275,7 @@ export class ContentPlugin implements Plugin {
   ): { isSaved: boolean; isOpened: boolean } {
     const option = this.options.AUTO_DOWNLOAD?.trim().toUpperCase();
     const isAutomatic = option === 'Y' || option === 'R';
-    if (!this.surroundings.viewerRules) {
+    if (!this.surroundings.isOutsideApp) {
       const isViewedAlone = isAutomatic && !isEditable && isAlone;
       return { isSaved: isViewedAlone, isOpened: isViewedAlone };
     }
@@ -355,7 +355,7 @@ export class ContentPlugin implements Plugin {
    * only viewings that these have logged are reported.
    */
   private reportUsage(document: DocumentEntry, openedAt: number): void {
-    const logTime = this.surroundings.viewerRules ? this.openingTimes.get(document.id) : openedAt;
+    const logTime = this.surroundings.isOutsideApp ? this.openingTimes.get(document.id) : openedAt;
     this.openingTimes.delete(document.id);
     if (logTime && !this.options.IS_HOSTED_MODE && !isLocalId(document.id))
       void DocUsageLogHelper.sendUsage(this.surroundings, document, logTime);

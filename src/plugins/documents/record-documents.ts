@@ -130,7 +130,7 @@ export class RecordDocuments {
    * without listing those that it has.
    */
   private get needsCounts(): boolean {
-    return this.isNew && this.surroundings.viewerRules !== undefined;
+    return this.isNew && this.surroundings.isOutsideApp === true;
   }
 
   /** Asks for data that is the same for all records of the object. Requests at the same time share one answer. */
@@ -347,7 +347,7 @@ export class RecordDocuments {
   /** Adds a document to the user's own ones. A failure is only logged, because the user has not asked for this. */
   async saveForUser({ id, name, fileType, docType, description }: DocumentEntry): Promise<void> {
     // Outside the app, the server gets the file's type.
-    const details = this.surroundings.viewerRules
+    const details = this.surroundings.isOutsideApp
       ? { DOC_TYPE: fileType, SHORT_DESCR: name }
       : { DOC_TYPE: docType.trim(), SHORT_DESCR: description || name };
     const data = { DOC_ID: id, DOC_NAME: name, ...details };

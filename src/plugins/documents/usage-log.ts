@@ -31,7 +31,7 @@ export const DocUsageLogHelper = {
    */
   async sendUsage(surroundings: Surroundings, { id, docType, name }: DocumentEntry, openedAt: number): Promise<void> {
     try {
-      const log = surroundings.viewerRules
+      const log = surroundings.isOutsideApp
         ? await nativeShell.exec<string>('ManageAttachementsLog', 'getLog', [String(openedAt)])
         : writeLogOf(openedAt);
       const position = await surroundings.position();

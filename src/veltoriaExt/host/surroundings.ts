@@ -90,6 +90,7 @@ export function surroundingsFor(options: PluginOptions): Surroundings {
     prepare: async () => {},
     createDetailForm: (details, settings) => new PlainDetailForm(details, settings),
     openCropper: openPageCropper,
+    isOutsideApp: true,
     viewerRules: rulesFor(options.IS_HOSTED_MODE ?? false),
     isUnpackedById: true,
     showInShellBar: () => false,
