@@ -182,6 +182,19 @@ test('without a network, what was seen is there, and a record never seen takes n
   await expect.poll(tiles).toEqual(['late.pdf']);
 });
 
+test('an earlier list stays with a note while the server fails; a refusal never shows it', async () => {
+  await show({ REF_ID: 'SO-1140' });
+  suite.try('status500', { match: 'DOCUMENT_GET_DATA' });
+  document.body.replaceChildren();
+  await show({ REF_ID: 'SO-1140' });
+  await expect.element(page.getByText('These are the documents of the last time.')).toBeVisible();
+  expect(tiles()).toHaveLength(7);
+  suite.try('errors', { match: 'DOCUMENT_GET_DATA' });
+  await button('Try again').click();
+  await expect.element(page.getByRole('alert')).toBeVisible();
+  expect(tiles()).toEqual([]);
+});
+
 test('office files and archives that wait, or were seen before, open in another app without a network', async () => {
   const open = (title: string) => document.querySelector<HTMLElement>(`.attachedFile[title="${title}"]`)!.click();
   const saved = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {});

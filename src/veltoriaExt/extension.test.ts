@@ -4,6 +4,7 @@ import type { TestSuite } from '../../server/for-tests.ts';
 import { startSession } from '../../test/session.ts';
 import { DeviceFileUtil } from '../bridges/index.ts';
 import type { Widget } from '../kit/index.ts';
+import type { ImageInfo } from '../plugins/attachments/index.ts';
 import { ContentCache } from './host/index.ts';
 import { PageTexts } from './host/page-texts.ts';
 import { startModule } from './start.ts';
@@ -305,6 +306,29 @@ test('an ended session is told where the documents would be', async () => {
   suite.signIn('MAYA');
   await button('Try again').click();
   await expect.poll(tiles).toHaveLength(7);
+});
+
+test('a stored list shows only without a network, and only to the user who has seen it', async () => {
+  const ask = (USER_ID: string) =>
+    new Promise<string[] | string>((resolve) =>
+      (create('AttachmentsPlugin', { USER_ID }).plugin as unknown as Ext['misc']).requestImagesInfoArray!(
+        (infos: ImageInfo[]) => resolve(infos.map(({ DOC_ID }) => DOC_ID)),
+        resolve,
+      ),
+    );
+  const seen = ['D1', 'D7'];
+  expect(await ask('MAYA')).toEqual(seen);
+  await expect.poll(() => localStorage.getItem('attachments_list_<S-ORD><SO-1140>')).toBeTruthy();
+  for (const kind of ['errors', 'no', 'status500', 'page', 'half'] as const) {
+    suite.try(kind, { match: 'DOCUMENT_GET_DATA' });
+    expect([kind, await ask('MAYA')]).toEqual([kind, expect.any(String)]);
+  }
+  suite.network = false;
+  expect([await ask('MAYA'), await ask('NORA'), await ask('')]).toEqual([
+    seen,
+    expect.stringContaining('network'),
+    expect.stringContaining('network'),
+  ]);
 });
 
 test('documents show although the request for their types fails; the user hears of it when he adds one', async () => {

@@ -1,6 +1,6 @@
 import { mdiPlus } from '@mdi/js';
 import { messageOf, writeLog } from '../../base/index.ts';
-import type { DocumentEntry } from '../../contract/index.ts';
+import { SuiteFailure, type DocumentEntry } from '../../contract/index.ts';
 import { h, icon, Panel, Widget } from '../../kit/index.ts';
 import {
   contentTypeOf,
@@ -16,7 +16,7 @@ import {
   type PluginOptions,
   type VeltoPluginUI,
 } from '../core/index.ts';
-import { ContentPlugin, RecordDocuments } from '../documents/index.ts';
+import { ContentPlugin, oldListNote, RecordDocuments } from '../documents/index.ts';
 import './attachments.css';
 import { connectBLEDevice, installBLEReconnect } from './bluetooth.ts';
 import { FeedLayout } from './feed-layout.ts';
@@ -137,8 +137,9 @@ export class AttachmentsPlugin implements Plugin {
   protected draw(): void {
     const { LAYOUT: layout = 'THUMBNAIL' } = this.options;
     this.root.clear();
-    const { isPartial, typesError } = this.documents;
+    const { isPartial, listFailure, typesError } = this.documents;
     if (isPartial) this.root.element.append(...this.createRetryNote('Earlier documents show when there is a network.'));
+    else if (listFailure) this.root.element.append(...this.createRetryNote(oldListNote(listFailure)));
     else if (typesError && this.ui !== 'VIEW') this.root.element.append(...this.createRetryNote(messageOf(typesError)));
     if (layout !== 'THUMBNAIL') {
       this.root.add(
@@ -284,6 +285,7 @@ export class AttachmentsPlugin implements Plugin {
     // Another record may be asked for before the answer comes.
     const { documents, options } = this;
     await documents.load();
+    if (documents.isPartial) throw new SuiteFailure('network', { words: true });
     const images = documents.shown.filter(({ fileType }) => contentTypeOf(fileType) === 'IMAGE');
     return images.slice(0, options.ENABLE_SINGLE_IMAGE ? 1 : undefined).map((entry) => ({
       DOC_ID: entry.id,

@@ -21,7 +21,7 @@ import { AddPage } from './add-page.ts';
 import { ArObjectPlugin } from './ar-objects.ts';
 import { AddTask } from './add-task.ts';
 import { DocumentPopup, type HeaderButton, type PopupPage } from './popup.ts';
-import { RecordDocuments } from './record-documents.ts';
+import { oldListNote, RecordDocuments } from './record-documents.ts';
 import { TypeList } from './type-list.ts';
 import { DocUsageLogHelper } from './usage-log.ts';
 import { Viewer } from './viewer/index.ts';
@@ -245,8 +245,12 @@ export class ContentPlugin implements Plugin {
 
   private openViewer(isEditable: boolean): Widget {
     return this.openWithNote('Getting attachments data', async (popup) => {
+      const isShared = this.documents.isLoaded;
       const documents = await this.load();
       if (this.popup !== popup) return;
+      // A host that shares its list tells this itself.
+      if (documents.listFailure && !isShared)
+        this.surroundings.showError(new Error(oldListNote(documents.listFailure)));
       const choice = this.chooseDocuments(documents.shown);
       if (!choice) return popup.open(new NotePage('There are no documents.', this.closeButton));
       const { isSaved, isOpened } = this.chooseAutomaticSteps(choice, isEditable);

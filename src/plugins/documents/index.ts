@@ -1,4 +1,4 @@
 export { ContentPlugin, type ContentSettings } from './content-plugin.ts';
 export { fieldsOf, writeDetailForm } from './fields.ts';
-export { RecordDocuments } from './record-documents.ts';
+export { oldListNote, RecordDocuments } from './record-documents.ts';
 export { countText } from './type-list.ts';

@@ -37,6 +37,21 @@ const runningRequests = new Map<string, Promise<string>>();
 const hasReason = (error: unknown, reason: SuiteFailure['reason']) =>
   error instanceof SuiteFailure && error.reason === reason;
 
+/** Message for the user about a list that the device has stored, because the server has failed. */
+export const oldListNote = (failure: unknown): string =>
+  `${messageOf(failure)}\nThese are the documents of the last time.`;
+
+/** Reads an answer. One that is broken counts as a failure of the server, not as a refusal. */
+function readWhole<T>(text: string, read: (text: string) => T): T {
+  try {
+    return read(text);
+  } catch (error) {
+    writeLog(messageOf(error));
+    throw new SuiteFailure('answer', { words: 'The answer cannot be read. Please try again.' });
+  }
+}
+const readList = (text: string) => readWhole(text, readDocuments);
+
 function nullIfOffline(error: unknown): null {
   if (hasReason(error, 'network')) return null;
   throw error;
@@ -76,6 +91,8 @@ export class RecordDocuments {
    * Whether the server's documents are missing, because they were never loaded on this device and there is no network.
    */
   isPartial = false;
+  /** Failure of the server for which the list is the last one that the device has stored; null if it is up to date. */
+  listFailure: unknown = null;
   /** Error of the server about the document types; null if there was none. The documents are shown all the same. */
   typesError: unknown = null;
   private isNew: boolean;
@@ -122,6 +139,7 @@ export class RecordDocuments {
       method: 'POST',
       quiet: true,
     });
+    if (answer.trim() === 'false') throw new SuiteFailure('errors', { words: true });
     return throwIfServerError(answer);
   }
 
@@ -150,12 +168,22 @@ export class RecordDocuments {
   }
 
   /**
-   * Asks the server. Without a network, or when the server fails, returns the last answer that the device has stored.
+   * Whether a stored answer may take the place of one that did not come. After a refusal it never does: another user may
+   * have signed in. Pages outside the app have to learn of a server that fails, so there only a missing network counts.
+   */
+  private allowsStored(error: unknown): boolean {
+    return hasReason(error, 'network') || (hasReason(error, 'answer') && !this.surroundings.isOutsideApp);
+  }
+
+  /**
+   * Asks the server. If it cannot be reached or fails, returns the last answer that the device has stored, and calls
+   * `onStored` with the reason.
    */
   private async askOrReadStored<T>(
     name: string,
     read: (text: string) => T,
     ask: () => Promise<string>,
+    onStored?: (failure: unknown) => void,
   ): Promise<T | null> {
     const { texts } = this.surroundings.store;
     try {
@@ -165,10 +193,10 @@ export class RecordDocuments {
       this.unstoredAnswers.push([name, text]);
       return answer;
     } catch (error) {
-      if (hasReason(error, 'session')) throw error;
-      const storedText = await texts.find(name);
-      if (storedText) return read(storedText);
-      throw error;
+      const storedText = this.allowsStored(error) ? await texts.find(name) : null;
+      if (!storedText) throw error;
+      onStored?.(error);
+      return read(storedText);
     }
   }
 
@@ -195,15 +223,19 @@ export class RecordDocuments {
     const askList = () => this.ask('DOCUMENT_GET_DATA');
     const askTypes = () => this.askOnce('GET_ATT_CONFIG_DATA', { checkObjName: 'false' });
     const askLimits = () => this.askOnce('FILE_RESTRICTION_DATA');
-    const readLimits = (text: string) => JSON.parse(text) as FileRestrictions;
+    const readLimits = (text: string) => readWhole(text, (json) => JSON.parse(json) as FileRestrictions);
     let typesError: unknown = null;
+    let listFailure: unknown = null;
+    const noteFailure = (error: unknown) => {
+      if (!hasReason(error, 'network')) listFailure = error;
+    };
     const skipTypes = (error: unknown) => {
       if (hasReason(error, 'session')) throw error;
       if (!hasReason(error, 'network')) typesError = error;
       return null;
     };
     const [documents, configuration, restrictions, waiting] = await Promise.all([
-      isNew ? added : this.askOrReadStored(this.listName, readDocuments, askList).catch(nullIfOffline),
+      isNew ? added : this.askOrReadStored(this.listName, readList, askList, noteFailure).catch(nullIfOffline),
       this.askOrReadStored(`attch_data_${this.record.objName}`, readConfiguration, askTypes).catch(skipTypes),
       // Without an answer the server judges for itself.
       this.askOrReadStored('FILE_RESTRICTION_DATA', readLimits, askLimits).catch(() => null),
@@ -213,6 +245,7 @@ export class RecordDocuments {
     this.types = (configuration?.docTypes ?? []).filter((type) => this.isOffered(type));
     this.restrictions = restrictions ?? {};
     this.typesError = typesError;
+    this.listFailure = listFailure;
     this.unlisted.clear();
     if (this.needsCounts)
       for (const { docType, attached } of this.types) this.unlisted.set(docType, attached - this.countOf(docType));
@@ -412,7 +445,7 @@ export class RecordDocuments {
 }
 
 function readConfiguration(text: string): DocumentConfiguration {
-  const configuration = JSON.parse(text) as DocumentConfiguration;
+  const configuration = readWhole(text, (json) => JSON.parse(json) as DocumentConfiguration);
   if (configuration.EXCEPTION)
     throw new Error(`Exception while requesting attachments data : ${messageOf(configuration.EXCEPTION)}`);
   return configuration;

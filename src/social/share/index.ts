@@ -196,6 +196,8 @@ async function openShare({ objName, key }: RecordReference): Promise<void> {
     ? new RecordDocuments({ OBJ_NAME: objName, REF_SERIES: refSeries, REF_ID: key, VIEW_ONLY: true })
     : null;
   await documents?.load();
+  // The stored list may name documents that the record has no more.
+  if (documents?.listFailure) throw documents.listFailure;
   // Documents that wait on this device could not be opened by others.
   const files = (documents?.shown ?? []).filter(({ id }) => !isLocalId(id));
   new SharePopup({ text: `${title} ${key}`, files }).show();

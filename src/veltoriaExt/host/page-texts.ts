@@ -32,28 +32,49 @@ const configurationPrefix = 'attch_data_';
 export class PageTexts implements StoredTexts {
   private static readonly thumbnails = new Map<string, string>();
 
-  constructor(private readonly options: PluginOptions) {}
+  constructor(
+    private readonly options: PluginOptions,
+    private readonly server: string,
+  ) {}
 
   /** The key contains the server, because documents of two servers may have the same id. */
-  private thumbnailKey = (name: string) => `${this.options.HOST_URL ?? ''} ${name}`;
+  private thumbnailKey = (name: string) => `${this.server} ${name}`;
 
-  private storedValue(name: string): DeviceValue {
+  private keyOf(name: string): string {
     const isOfRecord = name.startsWith(configurationPrefix);
-    return deviceValue(isOfRecord ? `${name}_${(this.options.REF_ID ?? '').trim()}` : name);
+    return isOfRecord ? `${name}_${(this.options.REF_ID ?? '').trim()}` : name;
+  }
+  private storedValue = (name: string): DeviceValue => deviceValue(this.keyOf(name));
+
+  /** Server and user that a stored text came from. It stands beside the text, whose form the pages know. */
+  private storedOrigin = (name: string): DeviceValue => deviceValue(`origin_of_${this.keyOf(name)}`);
+
+  /** The origin of this plugin's answers; the empty text if the page does not tell the user. */
+  private get origin(): string {
+    const user = (this.options.USER_ID ?? '').trim();
+    return user && JSON.stringify([this.server, user]);
   }
 
   private isInWebStorage = (name: string) => name.startsWith(listPrefix) || name.startsWith(configurationPrefix);
 
+  /** Finds a stored text. One that came from another server or user is not found. */
   async find(name: string): Promise<string | null> {
     if (!this.isInWebStorage(name)) return PageTexts.thumbnails.get(this.thumbnailKey(name)) ?? null;
     const { text } = this.storedValue(name);
-    if (!text) return null;
+    if (!text || !this.origin || this.storedOrigin(name).text !== this.origin) return null;
     return name.startsWith(listPrefix) ? writeList(JSON.parse(text) as DocumentMap) : text;
   }
 
   /** Rejects when the storage is full; the earlier value stays. */
   async save(name: string, text: string): Promise<void> {
     if (!this.isInWebStorage(name)) return void PageTexts.thumbnails.set(this.thumbnailKey(name), text);
+    // If the text cannot be saved, an earlier one stays without an origin.
+    await this.storedOrigin(name).remove();
+    await this.saveText(name, text);
+    if (this.origin) await this.storedOrigin(name).save(this.origin);
+  }
+
+  private async saveText(name: string, text: string): Promise<void> {
     if (!name.startsWith(listPrefix)) return this.storedValue(name).save(text);
     const documents = convertXmlToJSON(text);
     if (Object.keys(documents).length) await this.storedValue(name).save(JSON.stringify(documents));
@@ -63,5 +84,6 @@ export class PageTexts implements StoredTexts {
   async remove(name: string): Promise<void> {
     PageTexts.thumbnails.delete(this.thumbnailKey(name));
     await this.storedValue(name).remove();
+    await this.storedOrigin(name).remove();
   }
 }

@@ -45,12 +45,12 @@ const rulesFor = (isHosted: boolean): ViewerRules => ({
   hiddenInFrames: ['presentation', 'fullscreen'],
 });
 
-function createStore(options: PluginOptions): DocumentStore {
+function createStore(options: PluginOptions, server: string): DocumentStore {
   const { ENABLE_IMAGE_CACHING: isCached, IS_HOSTED_MODE: isHosted = false, DOC_TYPE: docType = '' } = options;
   const { OBJ_NAME: objName = '', REF_SERIES: refSeries = '', REF_ID: refId = '' } = options;
   const cache = isCached ? ContentCache.getInstance(isHosted) : null;
   return {
-    texts: new PageTexts(options),
+    texts: new PageTexts(options, server),
     read: async (docId) => (await cache?.requestFile(docId)) ?? (isHosted ? null : readDownload(docId)),
     async findPath(docId) {
       // Another file may be read while this one is stored.
@@ -76,8 +76,8 @@ function showError(error: unknown): void {
 
 /** Surroundings of plugins on a page that does not belong to the app. */
 export function surroundingsFor(options: PluginOptions): Surroundings {
-  const host = (options.HOST_URL ?? '').trim() || getHostUrl();
-  const requests = new SuiteRequests(host.replace(/\/+$/, ''));
+  const server = ((options.HOST_URL ?? '').trim() || getHostUrl()).replace(/\/+$/, '');
+  const requests = new SuiteRequests(server);
   return {
     ask: requests.ask,
     askFile: requests.askFile,
@@ -86,7 +86,7 @@ export function surroundingsFor(options: PluginOptions): Surroundings {
     isOffline: () => !navigator.onLine,
     userId: () => options.USER_ID ?? '',
     position: async () => (hasNativeShell() ? nativeShell.position().catch(() => null) : null),
-    store: createStore(options),
+    store: createStore(options, server),
     prepare: async () => {},
     createDetailForm: (details, settings) => new PlainDetailForm(details, settings),
     openCropper: openPageCropper,
