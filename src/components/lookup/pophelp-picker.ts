@@ -12,7 +12,7 @@ import {
   untracked,
 } from '@angular/core';
 import { mdiClose } from '@mdi/js';
-import { messageOf } from '../../base/index.ts';
+import { Attempt } from '../core/attempt.ts';
 import { IconComponent } from '../core/icon.ts';
 import { MessageComponent } from '../core/message.ts';
 import { isBrowserPage } from '../core/page.ts';
@@ -103,8 +103,7 @@ export class PophelpPickerComponent {
   private readonly pophelpService = inject(PophelpService);
   protected readonly mode = computed(() => modeOf(this.multi_opt()));
   protected readonly pophelpData = signal<LookupRow[]>([]);
-  protected readonly loading = signal(true);
-  protected readonly failure = signal('');
+  protected readonly loading = new Attempt();
   protected readonly searchValue = linkedSignal(() => this.typed());
   /**
    * The text by which the server narrows the rows: the one from the field, while the search still begins with it. Any
@@ -141,7 +140,6 @@ export class PophelpPickerComponent {
   private selectedVal = '';
   /** Number of taps on the same row, one after another. */
   private count = 0;
-  private latestLoad = 0;
   /** Keys of chosen rows that have not been loaded yet. */
   private readonly pendingKeys = linkedSignal(() => new Set(this.filterValue()));
 
@@ -153,20 +151,12 @@ export class PophelpPickerComponent {
   }
 
   protected async load(request = this.request(), typed = this.serverText(), refresh = true): Promise<void> {
-    const thisLoad = ++this.latestLoad;
-    this.loading.set(true);
-    this.failure.set('');
-    try {
-      const rows = await this.pophelpService.load(request, typed, refresh);
-      if (thisLoad !== this.latestLoad) return;
+    const ask = () => this.pophelpService.load(request, typed, refresh);
+    await this.loading.load(ask, (rows) => {
       this.pophelpData.set(rows);
       this.keepChosen(rows);
       if (!rows.length) this.onResultEmpty.emit();
-    } catch (error) {
-      if (thisLoad !== this.latestLoad) return;
-      this.failure.set(messageOf(error));
-    }
-    this.loading.set(false);
+    });
   }
 
   /** Keeps the choice when other rows are loaded. The chosen ones among them replace their earlier versions. */

@@ -1,5 +1,4 @@
 import { computed, signal } from '@angular/core';
-import { messageOf } from '../../../base/index.ts';
 import type {
   ComponentDashboard,
   DashboardRow,
@@ -8,13 +7,15 @@ import type {
   FilterDefinition,
   TileDefinition,
 } from '../../../contract/index.ts';
+import { Attempt } from '../../core/attempt.ts';
 import type { DashboardService } from './dashboard-service.ts';
 import { filtersFrom, getDashboardSubtitle } from './filters.ts';
 
 /** The state of an open dashboard, which its tiles and its filter panel share. */
 export class OpenDashboard {
   readonly metadata = signal<ComponentDashboard | null>(null);
-  readonly failure = signal('');
+  private readonly loading = new Attempt();
+  readonly failure = this.loading.failure.asReadonly();
   readonly view = signal<DashboardView | null>(null);
   /** The filters, each with the value that was applied last. */
   readonly filters = signal<FilterDefinition[]>([]);
@@ -39,15 +40,12 @@ export class OpenDashboard {
   ) {}
 
   async load(): Promise<void> {
-    this.failure.set('');
-    try {
-      const metadata = await this.service.getMetadata(this.name);
+    const ask = () => this.service.getMetadata(this.name);
+    await this.loading.load(ask, (metadata) => {
       this.metadata.set(metadata);
       this.filters.set(this.initialFilters);
       this.view.set(metadata.views.find(({ selected }) => selected) ?? metadata.views[0] ?? null);
-    } catch (error) {
-      this.failure.set(messageOf(error));
-    }
+    });
   }
 
   /** The filters with the values that they have when the dashboard opens. */

@@ -2,6 +2,7 @@ import { OverlayModule } from '@angular/cdk/overlay';
 import { ChangeDetectionStrategy, Component, computed, input, output, signal } from '@angular/core';
 import { mdiFilterOutline, mdiRefresh, mdiViewDashboardOutline } from '@mdi/js';
 import type { DashboardLink } from '../../../contract/index.ts';
+import { Attempt } from '../../core/attempt.ts';
 import { IconComponent } from '../../core/icon.ts';
 import { MessageComponent } from '../../core/message.ts';
 import type { OpenDashboard } from '../engine/open-dashboard.ts';
@@ -103,7 +104,7 @@ const panelSizes: Record<Panel, [width: number, height: number]> = { filterOpt: 
               />
             }
           } @else {
-            <qv-message [loading]="!failure()" [failure]="failure()" (retry)="loadPanel()" />
+            <qv-message [loading]="!loading.failure()" [failure]="loading.failure()" (retry)="loadPanel()" />
           }
         </div>
       </ng-template>
@@ -128,7 +129,7 @@ export class DashboardHeaderComponent {
   protected readonly size = computed(() => panelSizes[this.optSelected()]);
   /** Panels whose code has loaded. */
   protected readonly loadedPanels = signal<readonly Panel[]>([]);
-  protected readonly failure = signal('');
+  protected readonly loading = new Attempt();
 
   protected toggleOverlay(kind: Panel, button: unknown): void {
     this.optSelected.set(kind);
@@ -140,16 +141,14 @@ export class DashboardHeaderComponent {
   protected async loadPanel(): Promise<void> {
     const kind = this.optSelected();
     if (this.loadedPanels().includes(kind)) return;
-    this.failure.set('');
-    try {
-      await Promise.all([
+    const parts = () =>
+      Promise.all([
         import('./dashboard-panel.ts'),
         kind === 'filterOpt' && import('../filters/filter-screen.ts'),
-      ]);
-      this.loadedPanels.update((kinds) => [...kinds, kind]);
-    } catch {
-      this.failure.set('This could not be loaded. Please check the network.');
-    }
+      ]).catch(() => {
+        throw new Error('This could not be loaded. Please check the network.');
+      });
+    await this.loading.load(parts, () => this.loadedPanels.update((kinds) => [...kinds, kind]));
   }
   protected closeOverlay(): void {
     this.isOverlayOpen.set(false);

@@ -8,13 +8,12 @@ import {
   inject,
   input,
   output,
-  signal,
   viewChild,
 } from '@angular/core';
 import type { ScriptableContext } from 'chart.js';
-import { messageOf } from '../../../../base/index.ts';
 import type { CompositeChartOptions, CompositeSeries, DashboardRow } from '../../../../contract/index.ts';
 import { ChartView, type ChartKind, type ChartMark, type ChartSeries } from '../../../../media/index.ts';
+import { Attempt } from '../../../core/attempt.ts';
 import { MessageComponent } from '../../../core/message.ts';
 import type { Colour } from '../../tiles/chart/colour-sets.ts';
 import { translateOptions } from './chart-options.ts';
@@ -39,10 +38,10 @@ const isRound = (type: string) => ['pie', 'doughnut', 'polarArea'].includes(type
     }
   `,
   template: `
-    @if (failure()) {
-      <qv-message [failure]="failure()" (retry)="draw()" />
+    @if (drawing.failure()) {
+      <qv-message [failure]="drawing.failure()" (retry)="draw()" />
     }
-    <div #container class="qv-chart-drawing" [hidden]="failure()"></div>
+    <div #container class="qv-chart-drawing" [hidden]="drawing.failure()"></div>
   `,
 })
 export class QVCustomChartComponent implements ChartElement {
@@ -64,7 +63,7 @@ export class QVCustomChartComponent implements ChartElement {
   readonly isSelectable = input(false);
   readonly onSelect = output<ChartMark>();
 
-  protected readonly failure = signal('');
+  protected readonly drawing = new Attempt();
   private readonly service = inject(QVCustomChartService);
   private readonly container = viewChild.required<ElementRef<HTMLElement>>('container');
   private view: ChartView | undefined;
@@ -110,12 +109,10 @@ export class QVCustomChartComponent implements ChartElement {
       plugins: this.service.getPlugins(type, options, this),
       onSelect: this.isSelectable() ? (mark: ChartMark) => this.onSelect.emit(mark) : undefined,
     };
-    this.view ??= new ChartView(this.container().nativeElement);
-    try {
-      await this.view.draw(drawing);
-      this.failure.set('');
-    } catch (error) {
-      this.failure.set(messageOf(error));
-    }
+    const view = (this.view ??= new ChartView(this.container().nativeElement));
+    await this.drawing.load(
+      () => view.draw(drawing),
+      () => {},
+    );
   }
 }

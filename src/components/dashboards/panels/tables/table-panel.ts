@@ -1,6 +1,6 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input, output, signal } from '@angular/core';
-import { messageOf } from '../../../../base/index.ts';
+import { ChangeDetectionStrategy, Component, computed, inject, input, output } from '@angular/core';
 import type { CompositeDefinition, DashboardRow, TableColumn } from '../../../../contract/index.ts';
+import { Attempt } from '../../../core/attempt.ts';
 import { MessageComponent } from '../../../core/message.ts';
 import { readFigure, valueIn } from '../../engine/rows.ts';
 import { QVTableComponent, type CellAction } from '../../tiles/table/table.ts';
@@ -38,11 +38,11 @@ const forbidden = /[\\/:*?"<>|]/g;
       [displayPaginator]="tableConfigData().table?.paginator ?? false"
       (onCellAction)="performCustomCellAction($event)"
     />
-    <button type="button" class="qv-download" [disabled]="isExporting()" (click)="exportAsXLSX()">
+    <button type="button" class="qv-download" [disabled]="exporting.isRunning()" (click)="exportAsXLSX()">
       Download Excel
     </button>
-    @if (failure()) {
-      <qv-message [failure]="failure()" />
+    @if (exporting.failure()) {
+      <qv-message [failure]="exporting.failure()" />
     }
   `,
 })
@@ -53,8 +53,7 @@ export class QVCustomTablePanelComponent {
   readonly tableConfigData = input.required<CompositeDefinition>();
   readonly onCustomCellAction = output<CellAction>();
 
-  protected readonly isExporting = signal(false);
-  protected readonly failure = signal('');
+  protected readonly exporting = new Attempt();
   private readonly service = inject(ExcelExportService);
 
   /** Without a definition, all columns of the rows show. */
@@ -73,11 +72,8 @@ export class QVCustomTablePanelComponent {
     const rows = this.ELEMENT_DATA().map((row) =>
       Object.fromEntries(columns.map((column, at) => [titles[at], this.cellOf(row, column)])),
     );
-    this.isExporting.set(true);
-    this.failure.set('');
     const name = (this.tableConfigData().title ?? '').replace(forbidden, ' ').trim() || 'Table';
-    await this.service.exportAsExcelFile(rows, name).catch((error) => this.failure.set(messageOf(error)));
-    this.isExporting.set(false);
+    await this.exporting.run(() => this.service.exportAsExcelFile(rows, name));
   }
   private cellOf(row: DashboardRow, { name, inputType }: TableColumn): unknown {
     const value = valueIn(row, name);

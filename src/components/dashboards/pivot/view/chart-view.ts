@@ -10,8 +10,8 @@ import {
   signal,
   viewChild,
 } from '@angular/core';
-import { messageOf } from '../../../../base/index.ts';
 import { chartColour, ChartView, type ChartKind, type ChartSeries, type Drawing } from '../../../../media/index.ts';
+import { Attempt } from '../../../core/attempt.ts';
 import { MessageComponent } from '../../../core/message.ts';
 import { memberColours } from '../../engine/colours.ts';
 import type { GroupedGrid } from '../model/grouped-grid.ts';
@@ -63,8 +63,8 @@ function addLines(drawing: Drawing): Drawing {
     }
   `,
   template: `
-    <qv-message [failure]="failure()" (retry)="retries.set(retries() + 1)" />
-    <div #container class="qv-pivot-chart" [hidden]="failure()"></div>
+    <qv-message [failure]="drawing.failure()" (retry)="retries.set(retries() + 1)" />
+    <div #container class="qv-pivot-chart" [hidden]="drawing.failure()"></div>
   `,
 })
 export class PivotChartComponent {
@@ -75,7 +75,7 @@ export class PivotChartComponent {
   readonly isLinked = input(false);
   readonly barClick = output<ChartBar>();
 
-  protected readonly failure = signal('');
+  protected readonly drawing = new Attempt();
   protected readonly retries = signal(0);
   private readonly container = viewChild.required<ElementRef<HTMLElement>>('container');
   private view: ChartView | undefined;
@@ -122,12 +122,10 @@ export class PivotChartComponent {
   }
 
   private async draw(drawing: Drawing): Promise<void> {
-    this.view ??= new ChartView(this.container().nativeElement);
-    try {
-      await this.view.draw(drawing);
-      this.failure.set('');
-    } catch (error) {
-      this.failure.set(messageOf(error));
-    }
+    const view = (this.view ??= new ChartView(this.container().nativeElement));
+    await this.drawing.load(
+      () => view.draw(drawing),
+      () => {},
+    );
   }
 }

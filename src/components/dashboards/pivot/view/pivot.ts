@@ -9,8 +9,9 @@ import {
   signal,
   viewChild,
 } from '@angular/core';
-import { messageOf, whileBusy } from '../../../../base/index.ts';
+import { whileBusy } from '../../../../base/index.ts';
 import type { DashboardRow } from '../../../../contract/index.ts';
+import { Attempt } from '../../../core/attempt.ts';
 import { MessageComponent } from '../../../core/message.ts';
 import { openOverlay } from '../../../core/open-overlay.ts';
 import { page } from '../../../core/page.ts';
@@ -67,8 +68,8 @@ import { PivotToolbarComponent, toolbarIcons, type PivotToolbar, type ToolbarTab
       @if (hasToolbar() && filteredFields(); as names) {
         <p class="qv-pivot-note">Filtered by {{ names }}</p>
       }
-      <qv-message [loading]="isLoading()" [failure]="failure()" [empty]="emptyText()" (retry)="load()" />
-      @if (!isLoading() && !failure() && !emptyText()) {
+      <qv-message [loading]="isLoading()" [failure]="loading.failure()" [empty]="emptyText()" (retry)="load()" />
+      @if (!isLoading() && !loading.failure() && !emptyText()) {
         @if (view()!.viewType === 'charts') {
           <qv-pivot-chart
             [groups]="groups()"
@@ -118,8 +119,11 @@ export class PivotComponent implements PivotView {
     const report = this.report();
     return report && readReport(report);
   });
-  protected readonly isLoading = signal(false);
-  protected readonly failure = signal('');
+  protected readonly loading = new Attempt();
+  /** True while a file loads. Rows that stand in the report are there at once, and the grid keeps its place. */
+  protected readonly isLoading = computed(
+    () => this.loading.isRunning() && Boolean(this.report()?.dataSource?.filename),
+  );
   private readonly rows = signal<readonly DashboardRow[]>([]);
   private readonly table = computed(() => new DataTable(this.rows(), this.service.dateFormat));
   private readonly drillDownFilters = signal<MemberFilter[]>([]);
@@ -149,8 +153,6 @@ export class PivotComponent implements PivotView {
   protected readonly tabs = signal<(ToolbarTab | undefined)[]>([]);
   protected readonly hiddenTabs = signal<ReadonlySet<string>>(new Set());
   private emitsReportComplete = true;
-  /** Number of the latest load. The answers of earlier ones are ignored. */
-  private lastLoad = 0;
 
   constructor() {
     afterNextRender(() => {
@@ -222,23 +224,14 @@ export class PivotComponent implements PivotView {
 
   /** Loads the rows: those in the report, or those of a file on the server. */
   protected async load(): Promise<void> {
-    const load = ++this.lastLoad;
     const { filename, data = [] } = this.report()?.dataSource ?? {};
-    this.failure.set('');
-    this.isLoading.set(Boolean(filename));
-    try {
-      const rows = filename ? await readFile(filename) : data;
-      // Another report may have been set meanwhile.
-      if (load !== this.lastLoad) return;
+    const ask = async () => (filename ? readFile(filename) : data);
+    const isLoaded = await this.loading.load(ask, (rows) => {
       if (rows.some((row) => !row || typeof row !== 'object'))
         throw new Error('The server has sent something that cannot be shown here.');
       this.rows.set(rows);
-    } catch (error) {
-      if (load !== this.lastLoad) return;
-      this.failure.set(messageOf(error));
-    }
-    this.isLoading.set(false);
-    this.emitReportComplete();
+    });
+    if (isLoaded || this.loading.failure()) this.emitReportComplete();
   }
 
   setFilter(hierarchy: string, members: string[]): void {

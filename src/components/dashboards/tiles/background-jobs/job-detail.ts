@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, effect, inject, input, signal, untracked } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
-import { messageOf } from '../../../../base/index.ts';
 import type { BackgroundJobResult } from '../../../../contract/index.ts';
+import { Attempt } from '../../../core/attempt.ts';
 import { MessageComponent } from '../../../core/message.ts';
 import { BackgroundjobService } from './job-service.ts';
 
@@ -47,8 +47,8 @@ export const resultKindOf = (text: string | null): 'error' | 'success' | 'plain'
   `,
   template: `
     <qv-message
-      [loading]="isLoading()"
-      [failure]="errorMsg()"
+      [loading]="loading.isRunning()"
+      [failure]="loading.failure()"
       [empty]="isContext() && !context().rows?.length ? reason() || 'This job has no records' : ''"
       (retry)="load(jobId())"
     />
@@ -71,10 +71,16 @@ export const resultKindOf = (text: string | null): 'error' | 'success' | 'plain'
         @if (batchId() && isContext()) {
           <tr>
             <td class="qv-job-file" [attr.colspan]="context().cols?.length">
-              <button id="download" type="button" class="qv-main-button" [disabled]="isFetching()" (click)="download()">
+              <button
+                id="download"
+                type="button"
+                class="qv-main-button"
+                [disabled]="fetching.isRunning()"
+                (click)="download()"
+              >
                 Download File
               </button>
-              <qv-message [failure]="fileFault()" />
+              <qv-message [failure]="fetching.failure()" />
             </td>
           </tr>
         }
@@ -90,10 +96,8 @@ export class BackgroundJobDetailComponent {
   readonly reason = input('');
   protected readonly context = signal<Partial<BackgroundJobResult>>({});
   protected readonly isContext = signal(false);
-  protected readonly isLoading = signal(true);
-  protected readonly errorMsg = signal('');
-  protected readonly isFetching = signal(false);
-  protected readonly fileFault = signal('');
+  protected readonly loading = new Attempt();
+  protected readonly fetching = new Attempt();
   protected readonly resultKindOf = resultKindOf;
   private readonly service = inject(BackgroundjobService);
 
@@ -105,23 +109,15 @@ export class BackgroundJobDetailComponent {
   }
 
   protected async load(jobId: string): Promise<void> {
-    this.isLoading.set(true);
-    this.errorMsg.set('');
-    try {
-      const result = await firstValueFrom(this.service.getBackgroundjobStatus(jobId));
+    const ask = () => firstValueFrom(this.service.getBackgroundjobStatus(jobId));
+    await this.loading.load(ask, (result) => {
       if (!result.cols) throw new Error('The server no longer knows this job.');
       this.context.set(result);
       this.isContext.set(true);
-    } catch (error) {
-      this.errorMsg.set(messageOf(error));
-    }
-    this.isLoading.set(false);
+    });
   }
 
   protected async download(): Promise<void> {
-    this.isFetching.set(true);
-    this.fileFault.set('');
-    await this.service.getDownloadStatus(this.batchId()).catch((error) => this.fileFault.set(messageOf(error)));
-    this.isFetching.set(false);
+    await this.fetching.run(() => this.service.getDownloadStatus(this.batchId()));
   }
 }

@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, effect, inject, input, signal, untracked } from '@angular/core';
 import { catchError, firstValueFrom } from 'rxjs';
 import type { TreeLayoutFile } from '../../../../contract/index.ts';
+import { Attempt } from '../../../core/attempt.ts';
 import { MessageComponent } from '../../../core/message.ts';
 import { QVTreeviewComponent, treeOf, type TreeItem } from '../../../kit/treeview.ts';
 import { columnIn, rowsOf, textIn } from '../../engine/rows.ts';
@@ -21,7 +22,7 @@ import { JsonAssetService } from './json-asset-service.ts';
   template: `
     <div class="pophelp-list-container" [style.height.px]="compHeight() ? compHeight()! - 66 : 400">
       <qv-message
-        [failure]="failure()"
+        [failure]="loading.failure()"
         [empty]="finalData()?.length === 0 ? 'No data found' : ''"
         (retry)="build(response())"
       />
@@ -46,7 +47,7 @@ export class TreeComponent {
   protected readonly finalData = signal<TreeItem[] | undefined>(undefined);
   protected readonly comphtml = signal<string[]>([]);
   protected readonly position = signal('right');
-  protected readonly failure = signal('');
+  protected readonly loading = new Attempt();
   private readonly assets = inject(JsonAssetService);
 
   constructor() {
@@ -59,26 +60,28 @@ export class TreeComponent {
   protected async build(tile: TileData): Promise<void> {
     const { tree = { value: 'id', parent: '' }, template } = tile;
     const rows = rowsOf(tile.data);
-    this.failure.set('');
-    let layout: TreeLayoutFile = template ? { templates: [template] } : {};
-    if (!template && tree.layout)
-      try {
-        const file = this.assets.getJsonData<TreeLayoutFile>(tree.layout);
-        layout = await firstValueFrom(file.pipe(catchError(this.assets.handleError)));
-      } catch {
-        // The reason is in the log.
-        if (tile === this.response()) this.failure.set('The items could not be drawn. Please check the network.');
-        return;
-      }
-    if (tile !== this.response()) return;
-    const [value, parent] = [tree.value, tree.parent].map((name) => columnIn(rows[0], name));
-    this.comphtml.set(layout.templates ?? []);
-    this.position.set(layout.position ?? 'right');
-    this.finalData.set(
-      treeOf(
-        rows.map((row) => ({ ...row, id: textIn(row, value!) })),
-        { value, parent },
-      ),
-    );
+    const layoutFile = async (): Promise<TreeLayoutFile> =>
+      template ? { templates: [template] } : tree.layout ? this.loadLayout(tree.layout) : {};
+    await this.loading.load(layoutFile, (layout) => {
+      const [value, parent] = [tree.value, tree.parent].map((name) => columnIn(rows[0], name));
+      this.comphtml.set(layout.templates ?? []);
+      this.position.set(layout.position ?? 'right');
+      this.finalData.set(
+        treeOf(
+          rows.map((row) => ({ ...row, id: textIn(row, value!) })),
+          { value, parent },
+        ),
+      );
+    });
+  }
+
+  private async loadLayout(name: string): Promise<TreeLayoutFile> {
+    const file = this.assets.getJsonData<TreeLayoutFile>(name);
+    try {
+      return await firstValueFrom(file.pipe(catchError(this.assets.handleError)));
+    } catch {
+      // The reason is in the log.
+      throw new Error('The items could not be drawn. Please check the network.');
+    }
   }
 }
