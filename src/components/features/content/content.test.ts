@@ -205,14 +205,61 @@ test('an association that was not saved is there again after the session has end
   await associate('Stand for 80 packets', /^Sales Orders 0/);
   await page.getByRole('searchbox', { name: 'Search existing ones' }).fill('SO-1136');
   await button(/SO-1136/).click();
-  await expect.element(button('Remove SO-1136')).toBeVisible();
-  VeltoGlobal.getInstance().events.emit('sessionChanged', false);
+  await expect.poll(() => pageFunctions.findWork('association CL104 S-ORD')).not.toBeNull();
+  VeltoGlobal.getInstance().setSignedIn(false);
   await expect.poll(() => document.querySelector('qv-association')).toBeNull();
   await openTile();
   await associate('Stand for 80 packets', /^Sales Orders 0/);
   await button('Remove SO-1136').click();
   await button('Close').click();
   await associate('Stand for 80 packets', /^Sales Orders 0/);
+  await expect.element(page.getByText('The document belongs to none yet.')).toBeVisible();
+  await button('Close').click();
+});
+
+const addExisting = async (id: string) => {
+  await page.getByRole('searchbox', { name: 'Search existing ones' }).fill(id);
+  await button(new RegExp(`^(?!Remove).*${id}`)).click();
+};
+
+test('a late answer to a save changes only the association that was saved', async () => {
+  const attached = vi.fn();
+  await openTile({ onContentAttached: attached });
+  await associate('The whole range', /^Sales Orders 0/);
+  await addExisting('SO-1138');
+  suite.try('delay', { match: 'contentLibrary/association', milliseconds: 2000 });
+  await button('Done').click();
+  await button('Close').click();
+  await associate('Stand for 80 packets', /^Sales Orders 0/);
+  await addExisting('SO-1136');
+  expect(attached).not.toHaveBeenCalled();
+  await expect.poll(() => attached.mock.calls.length, { timeout: 4000 }).toBe(1);
+  await button('Done').click();
+  await expect.element(button(/^Sales Orders 1/)).toBeVisible();
+  expect(recordPathsOf('CL101')).toEqual(['sales_order/SO-1138']);
+  expect(recordPathsOf('CL104')).toContain('sales_order/SO-1136');
+  await button('Close').click();
+});
+
+test('a late list, and a new order whose details come late, stay out of the next association', async () => {
+  await openTile();
+  suite.try('delay', { match: 'transactions?', milliseconds: 600 });
+  await associate('Order of Albion Stores', /^Sales Orders 1/);
+  await button('Back').click();
+  await button(/^Customer Visits/).click();
+  await expect.element(page.getByText('The document belongs to none yet.')).toBeVisible();
+  await new Promise((resolve) => setTimeout(resolve, 700));
+  await expect.element(page.getByText('The document belongs to none yet.')).toBeVisible();
+  await button('Back').click();
+
+  await button(/^Sales Orders 1/).click();
+  await button('New from this document').click();
+  await expect.poll(() => window).toHaveProperty('tarvexAng');
+  suite.try('delay', { match: 'transaction?', milliseconds: 600 });
+  (window as unknown as { tarvexAng: { addNewTranfeed(id: string): void } }).tarvexAng.addNewTranfeed('SO-1137');
+  await button('Back').click();
+  await button(/^Customer Visits/).click();
+  await expect.poll(() => showAlert.mock.calls.flat()).toEqual([expect.stringContaining('SO-1137 was saved')]);
   await expect.element(page.getByText('The document belongs to none yet.')).toBeVisible();
   await button('Close').click();
 });

@@ -131,16 +131,13 @@ export class ContentLibraryComponent implements PluginComponent {
   private showAssociation(isOpen: boolean): void {
     this.overlay?.close();
     this.overlay = null;
-    if (!isOpen) return;
+    const { association } = this.library;
+    if (!isOpen || !association) return;
     this.overlay = openOverlay(AssociationComponent, {
-      title: `Associate: ${this.library.getSelectedContent()?.shDescr}`,
+      title: `Associate: ${association.content.shDescr}`,
       size: 'page',
-      goBack: () => this.library.goBack(),
-      mayClose: async () => {
-        const mayClose = await page.mayCloseComponent(this.library);
-        if (mayClose) this.library.leaveObject();
-        return mayClose;
-      },
+      goBack: () => association.goBack(),
+      mayClose: () => page.mayCloseComponent(association),
     });
   }
 }

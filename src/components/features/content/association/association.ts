@@ -1,14 +1,15 @@
 import { ChangeDetectionStrategy, Component, inject } from '@angular/core';
-import { ContentSandbox, provideLibrary } from '../sandbox.ts';
+import { provideAssociation, provideLibrary } from '../sandbox.ts';
 import { ManagerComponent } from './manager.ts';
 import { AssocObjectsComponent } from './objects.ts';
+import { DocumentAssociation } from './open-association.ts';
 import { AssocTransactionsComponent } from './transactions.ts';
 
 /** Associates a document with transactions: first their kind, then the transactions, then the pages for one of them. */
 @Component({
   selector: 'qv-association',
   imports: [AssocObjectsComponent, AssocTransactionsComponent, ManagerComponent],
-  providers: [provideLibrary],
+  providers: [provideLibrary, provideAssociation],
   changeDetection: ChangeDetectionStrategy.OnPush,
   styles: `
     :host {
@@ -34,5 +35,5 @@ import { AssocTransactionsComponent } from './transactions.ts';
   `,
 })
 export class AssociationComponent {
-  protected readonly view = inject(ContentSandbox).assocView;
+  protected readonly view = inject(DocumentAssociation).assocView;
 }

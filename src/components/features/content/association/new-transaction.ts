@@ -28,9 +28,13 @@ export class NewTransaction {
   private readonly library = inject(ContentSandbox);
   private readonly links = inject(DashboardLinks);
   private listener: typeof editorPage.tarvexAng;
+  private isClosed = false;
 
   constructor() {
-    inject(DestroyRef).onDestroy(() => this.removeListener());
+    inject(DestroyRef).onDestroy(() => {
+      this.isClosed = true;
+      this.removeListener();
+    });
   }
 
   /** Opens the editor. `onSaved` gets the id of the saved transaction, which is empty if it waits on the device. */
@@ -38,6 +42,8 @@ export class NewTransaction {
     const objName = objNameOf(object);
     const { result, link, error } = await this.library.getObjLinksDetails('file_assoc', objName);
     if (result !== 'success' || !link) throw new Error(error || 'The server does not tell how this is added.');
+    // The user has left the association meanwhile.
+    if (this.isClosed) return;
     const { docId, docName, docType } = content;
     const feedData = { ...readExtractedData(content), '@fromAng': 'true', docId, docName, docType };
     // The editor calls this function when it has saved, and removes it when it closes.

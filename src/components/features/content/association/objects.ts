@@ -4,6 +4,7 @@ import { Attempt } from '../../../core/attempt.ts';
 import { IconComponent } from '../../../core/icon.ts';
 import { MessageComponent } from '../../../core/message.ts';
 import { ContentSandbox } from '../sandbox.ts';
+import { DocumentAssociation } from './open-association.ts';
 
 /** A card with places for an icon, a title, a subtitle and further information. */
 @Component({
@@ -45,7 +46,7 @@ export class AssocObjectFeedCard {}
       (retry)="load()"
     />
     @for (object of objList(); track object.ref_ser) {
-      <button type="button" class="qv-assoc-row" (click)="library.chooseObject(object)">
+      <button type="button" class="qv-assoc-row" (click)="document.chooseObject(object)">
         <qv-assoc-object-card>
           <b class="qv-assoc-letter" icon aria-hidden="true">{{ object.title[0] }}</b>
           <span class="qv-assoc-title" title>{{ object.title }}</span>
@@ -57,8 +58,9 @@ export class AssocObjectFeedCard {}
   `,
 })
 export class AssocObjectsComponent implements OnInit {
-  protected readonly library = inject(ContentSandbox);
-  protected readonly objList = this.library.objList;
+  private readonly library = inject(ContentSandbox);
+  protected readonly document = inject(DocumentAssociation);
+  protected readonly objList = this.document.objList;
   protected readonly loading = new Attempt();
   protected readonly next = mdiChevronRight;
 
@@ -68,9 +70,9 @@ export class AssocObjectsComponent implements OnInit {
 
   protected load(): Promise<boolean> {
     return this.loading.run(async () => {
-      await this.library.loadObjects();
+      await this.library.loadObjects(this.document);
       const target = this.objList().find(({ takesOrders }) => takesOrders);
-      if (this.library.startsWithNewTransaction && target) this.library.chooseObject(target);
+      if (this.document.startsWithNewTransaction && target) this.document.chooseObject(target);
     });
   }
 }

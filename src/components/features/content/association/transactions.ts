@@ -10,13 +10,15 @@ import {
 } from '@angular/core';
 import { MatButtonModule } from '@angular/material/button';
 import { mdiArrowLeft, mdiClose, mdiPlus } from '@mdi/js';
-import { getRandomNumber, messageOf, plainAlert, writeLog } from '../../../../base/index.ts';
+import { messageOf, plainAlert, writeLog } from '../../../../base/index.ts';
 import { countPages, fileTypeOfContent, hasPages, type AssocTransaction } from '../../../../contract/index.ts';
+import { Attempt } from '../../../core/attempt.ts';
 import { IconComponent } from '../../../core/icon.ts';
 import { MarkupDirective } from '../../../core/markup.ts';
 import { MessageComponent } from '../../../core/message.ts';
-import { ContentSandbox, type SelectedTransaction } from '../sandbox.ts';
+import { ContentSandbox } from '../sandbox.ts';
 import { NewTransaction } from './new-transaction.ts';
+import { DocumentAssociation, type SelectedTransaction } from './open-association.ts';
 
 /** Milliseconds without typing before a search is sent. */
 const searchPause = 300;
@@ -28,21 +30,27 @@ const searchPause = 300;
   providers: [NewTransaction],
   changeDetection: ChangeDetectionStrategy.OnPush,
   // The user cannot change anything during a save, because it would be lost.
-  host: { '[attr.inert]': "isSaving() ? '' : null" },
+  host: { '[attr.inert]': "saving.isRunning() ? '' : null" },
   styleUrl: './association.css',
   template: `
     <div class="qv-assoc-head">
-      <button type="button" class="qv-icon-button" aria-label="Back" (click)="library.goBack()">
+      <button type="button" class="qv-icon-button" aria-label="Back" (click)="document.goBack()">
         <qv-icon [path]="back" />
       </button>
       <h3>{{ assocObject.title }}</h3>
-      <button type="button" class="qv-main-button" [disabled]="isSaving() || status() === ''" (click)="onDone()">
+      <button
+        type="button"
+        class="qv-main-button"
+        [disabled]="saving.isRunning() || status() === ''"
+        (click)="onDone()"
+      >
         Done
       </button>
     </div>
-    <qv-message [loading]="isLoading() || isSaving()" [failure]="fault()" />
-    @if (status() === '' && !isLoading()) {
-      <button matButton type="button" (click)="load()">Try again</button>
+    @if (status()) {
+      <qv-message [loading]="saving.isRunning()" [failure]="saving.failure() || addingFault()" />
+    } @else {
+      <qv-message [loading]="loading.isRunning()" [failure]="loading.failure()" (retry)="load()" />
     }
     @if (status()) {
       @for (transaction of records(); track transaction['@ref_id']) {
@@ -82,7 +90,7 @@ const searchPause = 300;
         (focus)="search(box.value)"
         (input)="search(box.value)"
       />
-      <qv-message [failure]="searchFault()" (retry)="search(box.value)" />
+      <qv-message [failure]="searching.failure()" (retry)="search(box.value)" />
       @for (transaction of addableTransactions(); track transaction['@ref_id']) {
         <button type="button" class="qv-assoc-row" (click)="changeSelection({ detail: transaction })">
           <span class="qv-assoc-face" [qvMarkup]="transaction.template"></span>
@@ -103,70 +111,63 @@ const searchPause = 300;
   `,
 })
 export class AssocTransactionsComponent implements OnInit {
-  protected readonly library = inject(ContentSandbox);
+  private readonly library = inject(ContentSandbox);
   private readonly newTransaction = inject(NewTransaction);
-  protected readonly assocObject = this.library.assocObject()!;
-  private readonly content = this.library.getSelectedContent()!;
+  protected readonly document = inject(DocumentAssociation);
+  private readonly association = this.document.opened()!;
+  protected readonly assocObject = this.association.assocObject;
+  private readonly content = this.association.content;
   private readonly fileType = fileTypeOfContent(this.content);
   protected readonly hasPages = hasPages(this.content);
-  protected readonly records = this.library.selectedTranObjects;
+  protected readonly records = this.association.selectedTranObjects;
   protected readonly back = mdiArrowLeft;
   protected readonly close = mdiClose;
   protected readonly plus = mdiPlus;
 
   /** "loaded" once the transactions are shown, "failed" after a save that failed, empty before. */
   protected readonly status = signal<'' | 'loaded' | 'failed'>('');
-  protected readonly fault = signal('');
-  protected readonly isLoading = signal(false);
-  protected readonly isSaving = signal(false);
+  protected readonly loading = new Attempt();
+  protected readonly saving = new Attempt();
+  protected readonly searching = new Attempt();
   protected readonly isOpening = signal(false);
+  /** Says that a new transaction was saved, but does not belong to the document. */
+  protected readonly addingFault = signal('');
   /** Result of the search; null before the first search. */
   protected readonly foundTransactions = signal<AssocTransaction[] | null>(null);
-  protected readonly searchFault = signal('');
   /** Found transactions to which the document does not belong yet. */
   protected readonly addableTransactions = computed(() =>
-    (this.foundTransactions() ?? []).filter((one) => !this.library.getSelectedTranObjectsByTemmplet(one)),
+    (this.foundTransactions() ?? []).filter((one) => !this.association.getSelectedTranObjectsByTemmplet(one)),
   );
-  /** Reference of the change. It stays the same for each attempt, so that the server saves the change once. */
-  private readonly reference = String(getRandomNumber());
   private timer = 0;
+  private isClosed = false;
 
   constructor() {
     effect(() => {
-      if (this.status() && this.library.assocObject()) this.library.keepWork();
+      if (this.status()) this.association.keepWork();
     });
-    inject(DestroyRef).onDestroy(() => clearTimeout(this.timer));
+    inject(DestroyRef).onDestroy(() => {
+      this.isClosed = true;
+      clearTimeout(this.timer);
+      this.association.end();
+    });
   }
   ngOnInit(): void {
     void this.load();
   }
 
   protected async load(): Promise<void> {
-    this.fault.set('');
-    this.isLoading.set(true);
-    try {
-      await this.library.loadTransactions(this.assocObject.ref_ser);
-      this.status.set('loaded');
-      if (this.library.startsWithNewTransaction) void this.addTransaction();
-      this.library.startsWithNewTransaction = false;
-    } catch (error) {
-      this.fault.set(messageOf(error));
-    }
-    this.isLoading.set(false);
+    if (!(await this.loading.run(() => this.library.loadTransactions(this.association)))) return;
+    this.status.set('loaded');
+    if (this.document.startsWithNewTransaction) void this.addTransaction();
+    this.document.startsWithNewTransaction = false;
   }
 
-  /** Number of the latest search. Answers to earlier ones are dropped. */
-  private lastSearch = 0;
   /** Searches when the user pauses typing. */
   protected search(text: string): void {
     clearTimeout(this.timer);
-    const search = ++this.lastSearch;
     this.timer = window.setTimeout(() => {
-      this.searchFault.set('');
-      this.library.findTransactions(this.assocObject.ref_ser, text.trim()).then(
-        (found) => search === this.lastSearch && this.foundTransactions.set(found),
-        (error) => search === this.lastSearch && this.searchFault.set(messageOf(error)),
-      );
+      const find = () => this.library.findTransactions(this.assocObject.ref_ser, text.trim());
+      void this.searching.load(find, (found) => this.foundTransactions.set(found));
     }, searchPause);
   }
 
@@ -195,24 +196,27 @@ export class AssocTransactionsComponent implements OnInit {
       const parameters = { docId, docType, refSer, linkKey, tableName, tranIdCol, tranId };
       const { result, detail, error } = await this.library.getTransactionDetails(parameters);
       if (result !== 'success' || !detail) throw new Error(error);
+      if (this.isClosed) throw new Error(`Please associate it with "${this.content.shDescr}" by hand.`);
       this.changeSelection({ detail });
     } catch (error) {
       writeLog(`${tranId} does not join the association: ${messageOf(error)}`);
-      this.fault.set(`The new transaction ${tranId} was saved, but not added here. ${messageOf(error)}`);
+      const fault = `The new transaction ${tranId} was saved, but not added here. ${messageOf(error)}`;
+      if (this.isClosed) plainAlert(fault);
+      else this.addingFault.set(fault);
     }
   }
 
   // The selection
 
   changeSelection({ detail }: { detail: AssocTransaction }): void {
-    if (this.library.getSelectedTranObjectsByTemmplet(detail)) return;
+    if (this.association.getSelectedTranObjectsByTemmplet(detail)) return;
     this.status.set('loaded');
     const { docPages } = this.content;
     const selectedPages = this.fileType === 'pdf' && docPages ? (docPages === 1 ? '1' : `1-${docPages}`) : '';
     const id = detail['@ref_id'];
     // A transaction that was removed before still belongs to the document on the server.
-    const isAtServer = this.library.removed().includes(id);
-    this.library.removed.update((removed) => removed.filter((one) => one !== id));
+    const isAtServer = this.association.removed().includes(id);
+    this.association.removed.update((removed) => removed.filter((one) => one !== id));
     const record: SelectedTransaction = {
       selectedTemplate: detail.template,
       '@page_info': { selectedPages, importantPages: '' },
@@ -225,7 +229,8 @@ export class AssocTransactionsComponent implements OnInit {
   protected removePnlHandler(event: Event, id: string): void {
     event.stopPropagation();
     const record = this.records().find((one) => one['@ref_id'] === id);
-    if (record && (record.action !== 'I' || record.wasSent)) this.library.removed.update((removed) => [...removed, id]);
+    if (record && (record.action !== 'I' || record.wasSent))
+      this.association.removed.update((removed) => [...removed, id]);
     this.records.update((records) => records.filter((one) => one !== record));
   }
 
@@ -239,50 +244,49 @@ export class AssocTransactionsComponent implements OnInit {
 
   protected onFeedClick(record: SelectedTransaction): void {
     const { selectedPages, importantPages } = record['@page_info'];
-    this.library.pageSelectionDetails = {
+    this.association.pageSelectionDetails = {
       selectedPages: Number(this.getPageCountFromPageSequence(selectedPages)),
       selectedPagesSeq: selectedPages,
       importantPagesSeq: importantPages,
       isAdd: record.action === 'I',
     };
-    this.library.selectedId = record['@ref_id'];
-    this.library.selectedTemplate = record.selectedTemplate;
-    this.library.assocView.set('ManagerComponent');
+    this.association.selectedId = record['@ref_id'];
+    this.association.selectedTemplate = record.selectedTemplate;
+    this.document.assocView.set('ManagerComponent');
   }
 
   protected async onDone(): Promise<void> {
-    if (this.isSaving()) return;
+    if (this.saving.isRunning()) return;
+    if (!this.association.isUnsaved()) {
+      writeLog(' Nothing to Update or save');
+      return this.document.leaveObject(this.association);
+    }
+    this.addingFault.set('');
+    const isSaved = await this.saving.run(() => this.save());
+    if (!isSaved) return this.status.set('failed');
+    const { ref_ser } = this.assocObject;
+    const ref_ser_count = this.records().length;
+    this.document.objList.update((all) =>
+      all.map((one) => (one.ref_ser === ref_ser ? { ...one, ref_ser_count } : one)),
+    );
+    this.document.leaveObject(this.association);
+    this.library.onContentAttached.next();
+  }
+
+  private save(): Promise<void> {
     const changesOf = (action: string) =>
       this.records()
         .filter((one) => one.action === action)
         .map((one) => ({ ref_id: one['@ref_id'], '@page_info': one['@page_info'] }));
-    if (!this.library.isUnsaved()) {
-      writeLog(' Nothing to Update or save');
-      return this.library.leaveObject();
-    }
-    this.fault.set('');
-    this.isSaving.set(true);
-    try {
-      const change = {
-        doc_id: this.content.docId,
-        ref_ser: this.assocObject.ref_ser,
-        doc_type_attach: this.content.docType,
-        update_data_arr: changesOf('U'),
-        insert_data_arr: changesOf('I'),
-        delete_data_arr: this.library.removed().map((ref_id) => ({ ref_id })),
-      };
-      this.records.update((records) => records.map((one) => (one.action === 'I' ? { ...one, wasSent: true } : one)));
-      await this.library.updateDocTransPageInfo(change, this.reference);
-      const ref_ser_count = this.records().length;
-      this.library.objList.update((all) =>
-        all.map((one) => (one.ref_ser === this.assocObject.ref_ser ? { ...one, ref_ser_count } : one)),
-      );
-      this.library.leaveObject();
-      this.library.onContentAttached.next();
-    } catch (error) {
-      this.status.set('failed');
-      this.fault.set(messageOf(error));
-    }
-    this.isSaving.set(false);
+    const change = {
+      doc_id: this.content.docId,
+      ref_ser: this.assocObject.ref_ser,
+      doc_type_attach: this.content.docType,
+      update_data_arr: changesOf('U'),
+      insert_data_arr: changesOf('I'),
+      delete_data_arr: this.association.removed().map((ref_id) => ({ ref_id })),
+    };
+    this.records.update((records) => records.map((one) => (one.action === 'I' ? { ...one, wasSent: true } : one)));
+    return this.library.updateDocTransPageInfo(change, this.association.reference);
   }
 }
