@@ -168,8 +168,9 @@ export class RecordDocuments {
   }
 
   /**
-   * Whether a stored answer may take the place of one that did not come. After a refusal it never does: another user may
-   * have signed in. Pages outside the app have to learn of a server that fails, so there only a missing network counts.
+   * Whether a stored answer may take the place of one that did not come. After a refusal it never does, because another
+   * user may have signed in. Pages outside the app have to hear that a server fails; there only a missing network
+   * counts.
    */
   private allowsStored(error: unknown): boolean {
     return hasReason(error, 'network') || (hasReason(error, 'answer') && !this.surroundings.isOutsideApp);
