@@ -58,6 +58,38 @@ test('lines are typed into the cells of a table, and a wrong one is not left beh
   expect(headOf(recordsOf(suite.company, 'phone_order').at(-1)!).total).toBe('147.60');
 });
 
+test('Escape in a cell brings the old value back into the order, too', async () => {
+  await openLines('phone_order');
+  await userEvent.keyboard('{Alt>}{Insert}{/Alt}i2001{Enter}12{Enter}');
+  const cell = (column: number) => document.querySelectorAll<HTMLElement>('.cell-table tbody td')[column]!;
+  const values = () => transaction().rows.list()[0]!.values;
+  await vi.waitFor(() => expect(values()).toMatchObject({ item_descr: 'Rice, long grain', amount: '21.60' }));
+  const before = { ...values() };
+  for (const [column, keys] of [
+    [2, '9'],
+    [2, '{Backspace}'],
+    [3, '31/02/2027'],
+    // The first Escape closes the suggestions.
+    [0, 'soap from another shop{Escape}'],
+  ] as const) {
+    await userEvent.click(cell(column));
+    await userEvent.keyboard(`${keys}{Escape}`);
+    expect(values()).toEqual(before);
+  }
+  // The text of a record that was chosen has changed other fields already.
+  await userEvent.click(cell(0));
+  await userEvent.keyboard('i2017');
+  const option = () => document.querySelector<HTMLElement>('[role=option]');
+  await vi.waitFor(() => expect(option()?.textContent).toContain('Black tea'));
+  option()!.click();
+  await vi.waitFor(() => expect(values().item_descr).toBe('Black tea'));
+  await userEvent.keyboard('{Escape}');
+  await vi.waitFor(() => expect(values()).toEqual(before));
+  await userEvent.click(cell(0));
+  await userEvent.keyboard('soap from another shop{Enter}');
+  await vi.waitFor(() => expect(cell(0).title).toContain('No record matches'));
+});
+
 test('a filter that was set while choosing rows hides no line of the order', async () => {
   await openLines('sales_order', 'SO-1140:');
   await press('Select');

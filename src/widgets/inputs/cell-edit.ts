@@ -128,12 +128,12 @@ export class CellEdit {
     return true;
   }
 
-  /** Brings the old value back. The input stays open if that value is wrong, too. */
+  /** Brings the old value back, also in the table's record. The input stays open if that value is wrong, too. */
   revert(): void {
     const { input, model, owner } = this;
+    input.restore(model.originalText);
     model.data = model.originalText;
-    if (faultOf(model, owner.missingMessage(model))) input.refresh();
-    else this.end();
+    if (!faultOf(model, owner.missingMessage(model))) this.end();
     this.showFault('');
   }
 

@@ -220,6 +220,24 @@ export class InputField<
     const { value } = this;
     if (this.shownFault || value === this.committed) return;
     this.committed = value;
+    this.reportChange();
+  }
+
+  /**
+   * Brings an earlier value back, in the control and in the editor. If the editor has worked out other fields for a
+   * value in between, it does so again.
+   */
+  restore(value: string): void {
+    const isCommitted = this.committed === value;
+    // An unreadable text stands for no value, and would stay.
+    if (this.fault) (this.control as unknown as HTMLInputElement).value = '';
+    this.value = value;
+    this.shownFault = '';
+    this.settings.host.setValue(this.fieldId, value);
+    if (!isCommitted) this.reportChange();
+  }
+
+  private reportChange(): void {
     const [, rowId = '', name = ''] = this.fieldId.split('.');
     void this.settings.host.itemChange(name, rowId);
   }
