@@ -21,7 +21,7 @@ import { MatFormFieldModule } from '@angular/material/form-field';
 import { MatInputModule } from '@angular/material/input';
 import { firstValueFrom } from 'rxjs';
 import { messageOf } from '../../base/index.ts';
-import { readPastedList } from '../../contract/index.ts';
+import { matchingItems, readPastedList } from '../../contract/index.ts';
 import { EntryBadgeComponent, QVChipsComponent } from './chips.ts';
 import {
   addressOfList,
@@ -101,12 +101,10 @@ export class QVAutosuggestComponent {
 
   protected readonly suggestData = computed(() => (this.address() ? this.foundEntries() : this.listedEntries()));
   protected readonly shownSuggestions = computed(() => {
-    const text = this.chipValue().trim().toLowerCase();
     const all = this.suggestData();
-    const isWhole = Boolean(this.address()) || !text || this.chipValue() === this.pickedText();
-    const matches = ({ value, displaySuggestText }: SuggestItem) =>
-      `${displaySuggestText} ${value}`.toLowerCase().includes(text);
-    return (isWhole ? all : all.filter(matches)).slice(0, mostSuggestions);
+    const isWhole = Boolean(this.address()) || this.chipValue() === this.pickedText();
+    const textOf = ({ value, displaySuggestText }: SuggestItem) => `${displaySuggestText} ${value}`;
+    return (isWhole ? all : matchingItems(all, this.chipValue(), textOf)).slice(0, mostSuggestions);
   });
 
   constructor() {

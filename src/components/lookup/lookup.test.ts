@@ -39,7 +39,7 @@ test.each([
   ['vxqlayout', ['Albion Stores (C1001)']],
 ])('"Select All" in the layout %s chooses what the search has left', async (layoutTemplName, atOnce) => {
   const { chosen } = await open({ multi_opt: '1', layoutTemplName, showSearch: true });
-  await page.getByRole('searchbox').fill('albion');
+  await page.getByRole('searchbox').fill('stores albion');
   await page.getByText('Select All').click();
   expect(chosen()).toEqual(atOnce);
   await page.getByRole('button', { name: 'Done' }).click();

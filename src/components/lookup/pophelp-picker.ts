@@ -12,6 +12,7 @@ import {
   untracked,
 } from '@angular/core';
 import { mdiClose } from '@mdi/js';
+import { matchingRows } from '../../contract/index.ts';
 import { Attempt } from '../core/attempt.ts';
 import { IconComponent } from '../core/icon.ts';
 import { MessageComponent } from '../core/message.ts';
@@ -114,11 +115,8 @@ export class PophelpPickerComponent {
     source: this.request,
     computation: () => [],
   });
-  protected readonly listed = computed(() => {
-    const searchText = this.searchValue().trim().toLowerCase();
-    const matches = (row: LookupRow) => Object.values(row).some((text) => text.toLowerCase().includes(searchText));
-    return searchText ? this.pophelpData().filter(matches) : this.pophelpData();
-  });
+  private readonly columns = computed(() => [...new Set(this.pophelpData().flatMap((row) => Object.keys(row)))]);
+  protected readonly listed = computed(() => matchingRows(this.pophelpData(), this.searchValue(), this.columns()));
   protected readonly rowLayout = computed(() => {
     const layout = this.layout();
     return typeof layout === 'string' ? layout : '';

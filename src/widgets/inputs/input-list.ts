@@ -1,6 +1,5 @@
 import { debugLog, messageOf } from '../../base/index.ts';
-import { readPophelpAnswer } from '../../contract/index.ts';
-import { matching } from './lookup-records.ts';
+import { matchingItems, readPophelpAnswer } from '../../contract/index.ts';
 import { SuggestBox } from './suggest-box.ts';
 import { VeltoTextBox, type TextSettings } from './text.ts';
 
@@ -32,7 +31,7 @@ export class InputListWidget extends VeltoTextBox<InputListSettings> {
     const box = new SuggestBox<string>(this.control as HTMLInputElement, {
       minLength: texts.length ? 0 : 1,
       find: async (typed, signal) =>
-        matching(lookup ? this.getparsing(await lookup(typed, signal)) : texts, typed, (text) => text),
+        matchingItems(lookup ? this.getparsing(await lookup(typed, signal)) : texts, typed, (text) => text),
       draw: (text) => [text],
       pick: (text) => this.enter(text),
     });

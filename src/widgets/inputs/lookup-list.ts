@@ -1,11 +1,10 @@
 import { checkNull } from '../../base/index.ts';
-import type { PophelpAnswer, PophelpRow } from '../../contract/index.ts';
+import { matchingRows, type PophelpAnswer, type PophelpRow } from '../../contract/index.ts';
 import { h, Widget } from '../../kit/index.ts';
 import { bringsKeyboard } from './focus.ts';
 import {
   drawRecord,
   getDisplayLabelForPophelp,
-  matchingRows,
   shownColumnsOf,
   valueOfRow,
   type ShownColumns,

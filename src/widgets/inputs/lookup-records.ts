@@ -37,45 +37,6 @@ export function shownColumnsOf({ rows, defaultCol, thumbImageCol }: PophelpAnswe
 export const valueOfRow = (row: PophelpRow, { defaultCol }: Pick<PophelpAnswer, 'defaultCol'>): string =>
   Object.values(row)[defaultCol - 1] ?? '';
 
-/** Returns the items whose text contains every typed word. `textOf` returns that text in lower case. */
-function containing<T>(items: readonly T[], typed: string, textOf: (item: T) => string): T[] {
-  const words = typed.toLowerCase().split(/\s+/);
-  return items.filter((item) => {
-    const text = textOf(item);
-    return words.every((word) => text.includes(word));
-  });
-}
-export const matching = <T>(items: readonly T[], typed: string, textOf: (item: T) => string): T[] =>
-  containing(items, typed, (item) => textOf(item).toLowerCase());
-
-/** Search texts of records, in lower case. Building them again with each typed letter would be slow for a long list. */
-const searchTexts = new WeakMap<PophelpRow, { columns: string; text: string }>();
-
-function searchTextOf(row: PophelpRow, columns: ShownColumns, key: string): string {
-  const stored = searchTexts.get(row);
-  if (stored?.columns === key) return stored.text;
-  const text = `\n${columns.map((column) => row[column]).join('\n')}`.toLowerCase();
-  searchTexts.set(row, { columns: key, text });
-  return text;
-}
-
-/**
- * Finds the records that contain the typed text: first those with a column that begins with it, then those with a word
- * that does.
- */
-export function matchingRows(rows: readonly PophelpRow[], typed: string, columns: ShownColumns): readonly PophelpRow[] {
-  const searchText = typed.trim().toLowerCase();
-  if (!searchText) return rows;
-  const key = columns.join();
-  const textOf = (row: PophelpRow) => searchTextOf(row, columns, key);
-  const ranks: PophelpRow[][] = [[], [], []];
-  for (const row of containing(rows, searchText, textOf)) {
-    const text = textOf(row);
-    ranks[text.includes(`\n${searchText}`) ? 0 : text.includes(` ${searchText}`) ? 1 : 2]!.push(row);
-  }
-  return ranks.flat();
-}
-
 /** Returns the picture of a record, if its look-up has pictures. */
 function thumbnailOf(row: PophelpRow, { thumbImageCol, thumbAltCol }: PophelpAnswer): HTMLElement[] {
   const address = row[thumbImageCol];

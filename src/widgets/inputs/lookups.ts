@@ -9,6 +9,7 @@ import {
   VeltoGlobal,
 } from '../../base/index.ts';
 import {
+  matchingRows,
   plainPophelpAnswer,
   readPophelpAnswer,
   type PophelpAnswer,
@@ -18,7 +19,7 @@ import {
 import { askSuite } from '../../net/index.ts';
 import { userCopy } from '../../storage/index.ts';
 import { readLookupModel } from './lookup-model.ts';
-import { matchingRows, shownColumnsOf, valueOfRow, type ShownColumns } from './lookup-records.ts';
+import { shownColumnsOf, valueOfRow, type ShownColumns } from './lookup-records.ts';
 
 /** Data of a request for the records of a field's look-up. */
 export interface PophelpRequest {

@@ -1,5 +1,6 @@
 import { ScrollingModule } from '@angular/cdk/scrolling';
 import { ChangeDetectionStrategy, Component, computed, inject, input, linkedSignal, signal } from '@angular/core';
+import { matchingItems } from '../../../../contract/index.ts';
 import { OpenOverlay } from '../../../core/open-overlay.ts';
 import { textScale } from '../../../core/text-size.ts';
 import type { ReportField } from '../model/report.ts';
@@ -92,10 +93,9 @@ export class PivotFilterComponent {
     return new Set(filterMembers.size ? this.members().filter((member) => filterMembers.has(member)) : this.members());
   });
   protected readonly chosenMembers = linkedSignal(() => this.initialMembers());
-  protected readonly foundMembers = computed(() => {
-    const searchText = this.searchText().trim().toLowerCase();
-    return this.members().filter((member) => member.toLowerCase().includes(searchText));
-  });
+  protected readonly foundMembers = computed(() =>
+    matchingItems(this.members(), this.searchText(), (member) => member),
+  );
   protected readonly areAllChosen = computed(() =>
     this.foundMembers().every((member) => this.chosenMembers().has(member)),
   );
