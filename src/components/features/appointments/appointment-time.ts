@@ -1,7 +1,7 @@
-import { ChangeDetectionStrategy, Component, computed, input, linkedSignal, output } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, input, linkedSignal, output, untracked } from '@angular/core';
 import { mdiChevronLeft, mdiChevronRight } from '@mdi/js';
 import { formatDate } from '../../../base/index.ts';
-import type { ChosenVisit, Doctor, VisitHours } from '../../../contract/index.ts';
+import type { ChosenVisit, Doctor, DoctorAppointment, VisitHours } from '../../../contract/index.ts';
 import { IconComponent } from '../../core/icon.ts';
 import { applDateFormat } from '../../core/page.ts';
 import { to24Hours, weekDays } from './times.ts';
@@ -112,7 +112,7 @@ export function visitDaysOf({ VISITS }: Pick<Doctor, 'VISITS'>, now = new Date()
           <button
             type="button"
             class="qv-visit-choice"
-            [attr.aria-pressed]="hours === chosenHours()"
+            [attr.aria-pressed]="hours.VISIT_REF_NO === appointment()?.VISIT_REF_NO"
             (click)="chooseHours(hours)"
           >
             <b>{{ to24Hours(hours.FROM_TIME) }} to {{ to24Hours(hours.TO_TIME) }}</b
@@ -127,6 +127,8 @@ export function visitDaysOf({ VISITS }: Pick<Doctor, 'VISITS'>, now = new Date()
 })
 export class AppointmentTimeComponent {
   readonly selectedDocJson = input.required<Doctor>();
+  /** The appointment at the chosen hours; null until the user has chosen some. */
+  readonly appointment = input.required<DoctorAppointment | null>();
   /** Emits the chosen day and hours, a `ChosenVisit` as JSON. */
   readonly getDoctorVistHrJson = output<string>();
   /** Follows `getDoctorVistHrJson`. */
@@ -135,12 +137,17 @@ export class AppointmentTimeComponent {
   readonly patientInfoHide = output<void>();
 
   protected readonly days = computed(() => visitDaysOf(this.selectedDocJson()));
-  protected readonly chosenDay = linkedSignal(() => this.days()[0]);
-  protected readonly chosenHours = linkedSignal<VisitDay | undefined, VisitHours | null>({
-    source: this.chosenDay,
-    computation: () => null,
+  protected readonly chosenDay = linkedSignal<VisitDay[], VisitDay | undefined>({
+    source: this.days,
+    computation: (days) => {
+      const chosenDate = untracked(this.appointment)?.APPOINT_DATE;
+      return days.find(({ date }) => date === chosenDate) ?? days[0];
+    },
   });
-  protected readonly firstDateIndex = linkedSignal({ source: this.days, computation: () => 0 });
+  protected readonly firstDateIndex = linkedSignal({
+    source: this.days,
+    computation: (days) => Math.max(0, Math.min(days.indexOf(untracked(this.chosenDay)!), days.length - datesShown)),
+  });
   protected readonly lastDateIndex = computed(() => this.firstDateIndex() + datesShown - 1);
   protected readonly icons = { earlier: mdiChevronLeft, later: mdiChevronRight };
   protected readonly to24Hours = to24Hours;
@@ -157,7 +164,6 @@ export class AppointmentTimeComponent {
   }
 
   protected chooseHours(hours: VisitHours): void {
-    this.chosenHours.set(hours);
     const { SC_CODE, SC_NAME, SPL_CODE, SPECIALITY, EMAIL_ID } = this.selectedDocJson();
     const { FROM_TIME, TO_TIME, LOCALITY_CODE, VISIT_REF_NO } = hours;
     const visit: ChosenVisit = {

@@ -13,7 +13,7 @@ import {
   type WritableSignal,
 } from '@angular/core';
 import { mdiAccount } from '@mdi/js';
-import { getRandomNumber, messageOf } from '../../../base/index.ts';
+import { messageOf } from '../../../base/index.ts';
 import type {
   DoctorAppointment,
   ChosenVisit,
@@ -24,16 +24,18 @@ import type {
   PluginConfig,
   Speciality,
 } from '../../../contract/index.ts';
+import { Attempt } from '../../core/attempt.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { openOverlay } from '../../core/open-overlay.ts';
 import type { PluginComponent } from '../../core/plugin-host.ts';
 import { AlertDialogService } from '../../kit/alert-dialog.ts';
 import { QVAutosuggestComponent } from '../../kit/autosuggest.ts';
 import { ExpansionRowComponent } from '../../kit/expansion-row.ts';
-import { AppointmentTimeComponent } from './appointment-time.ts';
+import { AppointmentTimeComponent, visitDaysOf } from './appointment-time.ts';
 import { alertMessage, DoctorService } from './doctor-service.ts';
 import { PatientFamilyComponent } from './patient-family.ts';
 import { to24Hours } from './times.ts';
+import { findUnconfirmedBookings, removeBooking, storeBooking } from './unconfirmed-bookings.ts';
 
 const patientSelf: FamilyMember = { REL_NAME: 'Self', PATIENT_REF_NO: '0' };
 
@@ -70,8 +72,7 @@ export class DoctorAppointmentComponent implements OnInit, PluginComponent {
   protected readonly patientFamilyInfo = computed(() => [...(this.patient()?.PATIENT_FAMILY ?? []), patientSelf]);
   /** Number of the person for whom the appointment is: the patient himself or a member of his family. */
   protected readonly patientRefNo = signal(patientSelf.PATIENT_REF_NO);
-  protected readonly isBooking = signal(false);
-  protected readonly bookingFailure = signal('');
+  protected readonly booking = new Attempt();
 
   protected readonly personIcon = mdiAccount;
   protected readonly to24Hours = to24Hours;
@@ -79,8 +80,6 @@ export class DoctorAppointmentComponent implements OnInit, PluginComponent {
   private readonly dialogs = inject(AlertDialogService);
   private readonly injector = inject(Injector);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
-  /** Reference of the booking. It stays until the server has accepted the booking. */
-  private reference = String(getRandomNumber());
   /** Number of the last search. Answers to earlier ones are dropped. */
   private lastSearch = 0;
 
@@ -91,6 +90,23 @@ export class DoctorAppointmentComponent implements OnInit, PluginComponent {
 
   private async start(): Promise<void> {
     await Promise.all([this.specialityList(), this.localityList(), this.patientInfoFn(), this.doctorList()]);
+    await this.showUnconfirmedBooking();
+  }
+
+  /** Opens the doctor of the latest unconfirmed booking, unless the user has opened another one. */
+  private async showUnconfirmedBooking(): Promise<void> {
+    const [latest] = await findUnconfirmedBookings();
+    const doctor = this.doctor_lis().find(({ SC_CODE }) => SC_CODE === latest?.appointment.SC_CODE);
+    if (!latest || !doctor || this.selectedDoc()) return;
+    const { APPOINT_DATE, VISIT_REF_NO } = latest.appointment;
+    const day = visitDaysOf(doctor).find(({ date }) => date === APPOINT_DATE);
+    if (!day?.hours.some((hours) => hours.VISIT_REF_NO === VISIT_REF_NO)) return;
+    this.selectedDoc.set(doctor);
+    this.appointmentjSon.set(latest.appointment);
+    this.patientRefNo.set(latest.patientRefNo);
+    this.booking.failure.set(
+      'The server has not confirmed this appointment. Press "Book" to make sure of it: it counts once.',
+    );
   }
 
   /** Loads data into a signal. An empty list leaves the earlier rows. */
@@ -154,7 +170,7 @@ export class DoctorAppointmentComponent implements OnInit, PluginComponent {
   protected getDoctorVistHrJson(text: string): void {
     const { SC_CODE, SC_NAME, DATE, SPL_CODE, SPECIALITY, EMAIL_ID, STRG_VISIT_INFO } = JSON.parse(text) as ChosenVisit;
     const doctor = { SC_CODE, SC_NAME, SPL_CODE, SPECIALITY, DOC_EMAIL_ID: EMAIL_ID };
-    this.bookingFailure.set('');
+    this.booking.failure.set('');
     this.appointmentjSon.set({ ...doctor, APPOINT_DATE: DATE, ...STRG_VISIT_INFO });
   }
   /** Scrolls to the rest of the form, which may begin below the screen on a phone. */
@@ -164,7 +180,7 @@ export class DoctorAppointmentComponent implements OnInit, PluginComponent {
   }
   protected hidePatientBtn(): void {
     this.appointmentjSon.set(null);
-    this.bookingFailure.set('');
+    this.booking.failure.set('');
   }
   protected onCancel(): void {
     this.closeDoctor();
@@ -190,21 +206,17 @@ export class DoctorAppointmentComponent implements OnInit, PluginComponent {
 
   protected async book(): Promise<void> {
     const [appointment, patient] = [this.appointmentjSon(), this.patient()];
-    if (!appointment || this.isBooking()) return;
-    this.bookingFailure.set('');
-    if (!patient) return this.bookingFailure.set('Your details have not arrived yet. Please try again in a moment.');
-    this.isBooking.set(true);
-    try {
+    if (!appointment || this.booking.isRunning()) return;
+    if (!patient) return this.booking.failure.set('Your details have not arrived yet. Please try again in a moment.');
+    const isBooked = await this.booking.run(async () => {
       const { PATIENT_CODE, PATIENT_NAME, EMAIL_ID } = patient;
       const person = { PATIENT_CODE, PATIENT_NAME, EMAIL_ID, PATIENT_REF_NO: this.patientRefNo() };
-      const answer = await this.service.book({ ...appointment, ...person }, this.reference);
-      this.reference = String(getRandomNumber());
+      const reference = await storeBooking(appointment, person.PATIENT_REF_NO);
+      const answer = await this.service.book({ ...appointment, ...person }, reference);
+      await removeBooking(reference);
       this.closeDoctor();
       this.dialogs.alert('Appointment', alertMessage(answer) || 'Your appointment is booked.');
-    } catch (error) {
-      this.bookingFailure.set(messageOf(error));
-      this.dateTimeSelected();
-    }
-    this.isBooking.set(false);
+    });
+    if (!isBooked) this.dateTimeSelected();
   }
 }

@@ -98,6 +98,32 @@ test('an appointment for a child that was just added is booked once', async () =
   ]);
 });
 
+test('a booking whose answer got lost is there again, and counts once; another doctor gets one of his own', async () => {
+  const open = () => show(DoctorAppointmentComponent, { pluginMetadata: new ConfigMap() });
+  const bookedDoctors = () => bookingsOf(suite.company).map(({ SC_NAME }) => SC_NAME);
+  await open();
+  await press(/^Dr Kofi Mensah/);
+  await press(/^08:30 to 13:00/);
+  await page.getByRole('radio', { name: 'Daughter: Lina' }).click();
+  suite.try('half', { match: 'appointments/book' });
+  await press('Book');
+  await expect.element(page.getByRole('alert')).toBeVisible();
+  await open();
+  await expect.element(page.getByText(/has not confirmed this appointment/)).toBeVisible();
+
+  await press(/^Dr Arun Pillai/);
+  await press(/^18:00 to 21:30/);
+  await press('Book');
+  await press('OK');
+  expect(bookedDoctors()).toEqual(['Dr Kofi Mensah', 'Dr Arun Pillai']);
+  await open();
+  await expect.element(page.getByRole('radio', { name: 'Daughter: Lina' })).toBeChecked();
+  await press('Book');
+  await press('OK');
+  expect(bookedDoctors()).toEqual(['Dr Kofi Mensah', 'Dr Arun Pillai']);
+  expect(await pageFunctions.findWork('doctor-bookings')).toBeNull();
+});
+
 test('what a doctor has not saved yet is there again after the session has ended', async () => {
   const open = () => show(DoctorVisitFormComponent, { pluginMetadata: new ConfigMap() });
   const [friday, name] = [page.getByRole('checkbox', { name: 'Friday' }), page.getByRole('textbox', { name: 'Name' })];
