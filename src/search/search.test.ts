@@ -56,6 +56,19 @@ test('the smart filter keeps rows of several values, counts them, and asks nobod
   screen.close();
 });
 
+test('while another period loads, the list shows no record of the one before', async () => {
+  const screen = await open('invoice');
+  await press('Scope');
+  await userEvent.selectOptions(page.getByLabelText('Kind of period'), 'Year');
+  suite.try('delay', { match: 'XML_DATA_HDR_LIST', milliseconds: 700 });
+  await press('Search');
+  await vi.waitFor(() => expect(screen.element.textContent).toContain('Requesting for data...'), { timeout: 600 });
+  expect(texts()).toEqual([]);
+  await vi.waitFor(() => expect(texts()).not.toHaveLength(0));
+  await vi.waitFor(() => expect(screen.element.querySelector('.feed-turning')).toBeNull());
+  screen.close();
+});
+
 test('a filter that asks is built, saved, used with its answer after reopening, and deleted', async () => {
   const screen = await open('sales_order');
   await press('Scope');

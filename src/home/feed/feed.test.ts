@@ -182,6 +182,20 @@ test('the server is asked for one or two letters only on Enter, and no longer fo
   screen.close();
 });
 
+test('the rows stay while a search is on its way, and Refresh stops turning when it is given up', async () => {
+  const screen = await open('sales_order');
+  await vi.waitFor(() => expect(texts()).not.toHaveLength(0));
+  suite.try('never', { match: 'SEARCH_PARAM=pearl' });
+  searchFor('pearl');
+  await vi.waitFor(() => expect(countRequests('SEARCH_PARAM=pearl')).toBe(1));
+  (screen as VeltoHomePageContainer).redraw();
+  expect(texts()[0]).toContain('SO-1140');
+  searchFor('');
+  await vi.waitFor(() => expect(countRequests('CURR_ROW_NUM=21')).toBe(1));
+  await vi.waitFor(() => expect(document.querySelector('.feed-turning')).toBeNull());
+  screen.close();
+});
+
 test('an empty search box offers what was searched for before', async () => {
   const first = await open('sales_order');
   await vi.waitFor(() => expect(texts()).not.toHaveLength(0));

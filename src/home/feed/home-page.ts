@@ -94,6 +94,8 @@ export class VeltoHomePage {
   /** The server's answer to a search or order. Null if the device works it out from `allRecords`. */
   private serverSearch: FeedAnswer | null = null;
   private waitingRows: readonly FeedRow[] = [];
+  /** The loaded rows of the question that shows, without waiting transactions. */
+  private answeredRows: readonly FeedRow[] = [];
 
   constructor(readonly objName: string) {
     this.details = ObjDetails.of(objName);
@@ -158,11 +160,16 @@ export class VeltoHomePage {
     if (!details.getLayout(mainForm)) await loadLayout(objName, mainForm, 'trans', true).catch(logFailure);
   }
 
-  /** Starts over with the records that match a query. */
+  /** Starts over with the records that match a query. Only transactions that wait on the device stay in the list. */
   setQuery(query: FeedQuery | undefined): void {
+    this.allRecords.cancel();
+    this.serverSearch?.cancel();
     this.question = { ...this.question, query };
     this.allRecords = new FeedAnswer(this.objName, { ...plainQuestion, query });
     this.serverSearch = null;
+    this.isOffline = false;
+    this.failure = null;
+    this.collectRows();
   }
 
   /** Shows the rows for a question. The server is asked, unless the device has all rows or no network. */
@@ -332,17 +339,27 @@ export class VeltoHomePage {
       return false;
     } finally {
       this.runningRequests--;
+      // The rows of a newer question may show already, so that nothing else would tell that this request has ended.
+      if (question !== this.question) this.events.emit('change', this);
     }
   }
 
   /** Works out the visible rows from the loaded ones. */
   arrange(): void {
+    this.collectRows();
+    this.events.emit('change', this);
+  }
+
+  /** Collects the visible rows. Until the server has answered a search or another order, the earlier rows stay. */
+  private collectRows(): void {
     const { allRecords, serverSearch, waitingRows, question } = this;
-    const rows: readonly FeedRow[] = serverSearch?.rows ?? this.searchAndSort(allRecords.rows);
+    if (!serverSearch || serverSearch.isBegun || this.failure !== null) {
+      this.answeredRows = serverSearch?.rows ?? this.searchAndSort(allRecords.rows);
+      this.shownQuestion = question;
+    }
+    const rows = this.answeredRows;
     this.foundRows = waitingRows.length ? withWaiting(rows, this.searchAndSort(waitingRows)) : rows;
     this.rows = this.foundRows.filter(this.passesFilters);
-    this.shownQuestion = question;
-    this.events.emit('change', this);
   }
 
   /** Applies the question's order and search to loaded rows. */
