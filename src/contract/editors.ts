@@ -30,6 +30,10 @@ import { readTransaction, type TransactionAnswer } from './rows.ts';
  * at once, and the answer may be limited to these rows of the form. The fields of a form never include rows that are
  * only offered. Errors name the row by `dom_id`.
  *
+ * Rows of a sub-form name the row above in their `parentKeyCol`. An answer may leave these columns out, or empty: its
+ * rows belong to the `PK_COL_VAL` of the request. The client always sends them, because nothing else in a whole
+ * transaction tells where its rows belong.
+ *
  * Settled: a client repeats a request that got no answer. The server removes new rows that are missing among the fields
  * of their form: the answer that held them was lost, so that the user has not seen them. A finish that is repeated gets
  * the first answer; nothing is added twice. If a new transaction was changed after its first finish, the server refuses

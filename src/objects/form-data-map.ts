@@ -109,10 +109,17 @@ export class FormDataMap {
   getSubRows(formNo: number, parentKeyCol: string, key: string): TransactionRow[] {
     return this.getRows(formNo).filter(({ values }) => getPrimaryKeyValue(parentKeyCol, values) === key);
   }
-  /** Replaces the rows of a sub-form that belong to one parent key. */
+  /**
+   * Replaces the rows of a sub-form that belong to one parent key. They may have been loaded without that key before,
+   * when it was not known yet.
+   */
   loadSubRows(formNo: number, parentKeyCol: string, key: string, rows: TransactionRow[]): TransactionRow[] {
     const replaced = new Set(this.getSubRows(formNo, parentKeyCol, key));
-    const others = this.getRows(formNo).filter((row) => !replaced.has(row));
+    const loadedIds = new Set(rows.map(({ domId }) => domId));
+    const isKeyless = ({ values }: TransactionRow) => !getPrimaryKeyValue(parentKeyCol, values).replaceAll(':', '');
+    const others = this.getRows(formNo).filter(
+      (row) => !replaced.has(row) && !(isKeyless(row) && loadedIds.has(row.domId)),
+    );
     this.setRows(formNo, [...others, ...rows.filter((row) => row.formNo === formNo)]);
     return this.getSubRows(formNo, parentKeyCol, key);
   }

@@ -81,7 +81,10 @@ export class DeviceSide {
     const { action, formNo, parameters = {} } = request;
     const key = this.cacheKeyOf(request);
     const hasChosenRows = rows.some((row) => row.formNo === formNo && row.selected === 'Y');
-    const copy = hasChosenRows ? writeTransaction({ rows: rows.map((row) => this.asOffered(row)) }) : text;
+    // The rows of sub-forms have got the key of the row above, which the server's text may lack.
+    const hasSubRows = rows.some((row) => details.getForm(row.formNo)?.parentKeyCol);
+    const copy =
+      hasChosenRows || hasSubRows ? writeTransaction({ rows: rows.map((row) => this.asOffered(row)) }) : text;
     if (key) await userCopy(connectionPrefix() + key).keep(withoutChoices(copy));
     const isFirstOpening =
       openingActions.includes(action) && !this.loadedLists.has(String(formNo)) && details.getTabType(formNo) === 'F';

@@ -11,6 +11,8 @@ export interface TransactionRequest {
   /** Form that the answer is for. */
   formNo: number;
   parameters?: Record<string, string>;
+  /** For the rows of a sub-form, the row that they belong to. */
+  above?: TransactionRow;
   /** Rows that go along, as the fields of their form. */
   fields?: TransactionRow[];
   /** Rows that go along as one XML. */

@@ -42,7 +42,13 @@ export class RowStore {
       LAST_DOM_ID: String(data.getNextDomId(formNo)),
       ...(above && { PK_COL_VAL: above.key }),
     };
-    const { rows } = await this.server.ask({ action: 'BLANK_DOM_FOR_ADD', formNo, parameters, isQuiet });
+    const { rows } = await this.server.ask({
+      action: 'BLANK_DOM_FOR_ADD',
+      formNo,
+      parameters,
+      above: above?.row,
+      isQuiet,
+    });
     const newRow = rows.find((row) => row.formNo === formNo && !data.getRow(formNo, row.domId));
     return newRow ?? this.createRow(formNo, above?.row);
   }

@@ -11,6 +11,7 @@ import { askSuite, isOffline, isServerInReach, showServerErrors, SuiteFailure } 
 import { wizardServlet } from '../../objects/index.ts';
 import { DeviceSide } from './device.ts';
 import type { Faults } from './faults.ts';
+import { completeParentKeys } from './parent-keys.ts';
 import { newEditorId, writeRows, writeRequest, type TransactionRequest } from './request.ts';
 import type { TransactionState } from './state.ts';
 
@@ -75,7 +76,7 @@ export class ServerSide {
 
   async ask(request: TransactionRequest): Promise<TransactionAnswer> {
     const { device } = this;
-    if (!device) return this.read(await this.askForText(request));
+    if (!device) return this.read(await this.askForText(request), request);
     await this.catchUp(request.isQuiet);
     const answer = this.isBehind ? null : await this.tryAsk(request, device);
     if (answer) return answer;
@@ -108,9 +109,11 @@ export class ServerSide {
     if (this.isBehind) throw new Error('The server cannot go on with this yet. Please try again.');
   }
 
-  private read(text: string): TransactionAnswer {
+  private read(text: string, { formNo, above }: Partial<TransactionRequest> = {}): TransactionAnswer {
     this.faults.clearNoAnswerYet();
-    return this.reader.read(text);
+    const answer = this.reader.read(text);
+    completeParentKeys(this.transaction, answer.rows, formNo, above);
+    return answer;
   }
 
   private async send(request: TransactionRequest, isQuiet = request.isQuiet, signal?: AbortSignal): Promise<string> {
@@ -164,7 +167,7 @@ export class ServerSide {
     if (text === null) return null;
     let answer: TransactionAnswer;
     try {
-      answer = this.read(text);
+      answer = this.read(text, request);
     } catch (error) {
       debugLog(`Half an answer to ${request.action}: ${messageOf(error)}`);
       return null;

@@ -1,5 +1,5 @@
 import { readTaxLines, type RowValues, type TransactionRow } from '../../contract/index.ts';
-import { getPrimaryKeyValue, taxForm } from '../../objects/index.ts';
+import { getPrimaryKeyValue, isOwn, isRemoved, taxForm } from '../../objects/index.ts';
 import type { RowStore } from './row-store.ts';
 import type { Selection } from './selection.ts';
 import type { ServerSide } from './server.ts';
@@ -15,13 +15,16 @@ export interface SubForm {
   /** Key of the row above, by which the sub-form's rows are found; empty while the row has no key. */
   parentKey: string;
   isLocked: boolean;
-  /** Number of rows that were loaded so far. */
+  /** Number of rows that were loaded so far, without removed ones and those that are only offered. */
   count: number;
 }
 
 /** Titles of sub-forms by form number, from a row that renames them: "3:Samples,4:Feedback". */
 const titlesOf = ({ chg_subFormName: names = '' }: RowValues) =>
   new Map(names.split(',').map((entry) => [Number(entry.split(':')[0]), entry.slice(entry.indexOf(':') + 1).trim()]));
+
+/** Whether a row has the key by which its sub-forms' rows are found. */
+const hasKey = (columns: string, key: string) => !columns || key.replaceAll(':', '') !== '';
 
 /** The sub-forms of an open transaction. */
 export class SubForms {
@@ -38,26 +41,31 @@ export class SubForms {
     return this.transaction.details.getForm(formNo)?.parentKeyCol ?? '';
   }
 
+  /** Rows of a sub-form that belong to the key of a row above. A row without a key has none. */
+  private findRows(formNo: number, parentKey: string): TransactionRow[] {
+    const columns = this.keyColumnsOf(formNo);
+    return hasKey(columns, parentKey) ? this.transaction.data.getSubRows(formNo, columns, parentKey) : [];
+  }
+
   /**
    * The sub-forms of a row, by default of the one at hand. They are locked until the row has its key. An item change
    * can lock and rename them too.
    */
   of(row = this.store.current): SubForm[] {
     if (!row) return [];
-    const { data, details } = this.transaction;
+    const { details } = this.transaction;
     const { formNo, values } = row;
     const titles = titlesOf(values);
     const locked = (values.protect_subform ?? '').split(',').map(Number);
     const subForms = details.getSubForms(formNo).map((no) => {
       const columns = this.keyColumnsOf(no);
       const parentKey = getPrimaryKeyValue(columns, values);
-      const hasKey = !columns || parentKey.replaceAll(':', '') !== '';
       return {
         formNo: no,
         title: titles.get(no) || (details.getForm(no)?.title ?? ''),
         parentKey,
-        isLocked: !hasKey || locked.includes(no),
-        count: data.getSubRows(no, columns, parentKey).length,
+        isLocked: !hasKey(columns, parentKey) || locked.includes(no),
+        count: this.findRows(no, parentKey).filter((subRow) => isOwn(subRow) && !isRemoved(subRow)).length,
       };
     });
     if (row.taxes === undefined) return subForms;
@@ -68,7 +76,7 @@ export class SubForms {
   /** The rows of a row's sub-form that were loaded so far. */
   getRows({ formNo, parentKey }: SubForm, row: TransactionRow): TransactionRow[] {
     if (formNo === taxForm) return readTaxLines(row.taxes);
-    return this.transaction.data.getSubRows(formNo, this.keyColumnsOf(formNo), parentKey);
+    return this.findRows(formNo, parentKey);
   }
 
   /**
@@ -88,7 +96,7 @@ export class SubForms {
       if (formNo === taxForm) return taxes.open(row);
       const above = { row, key: subForm.parentKey };
       const parameters = { PK_COL_VAL: subForm.parentKey };
-      const answer = await server.ask({ action: 'GET_DETAIL_FORM_DATA', formNo, parameters });
+      const answer = await server.ask({ action: 'GET_DETAIL_FORM_DATA', formNo, parameters, above: row });
       let [onlyRow] = data.loadSubRows(formNo, this.keyColumnsOf(formNo), subForm.parentKey, answer.rows);
       if (details.getTabType(formNo) !== 'F') return pages.open({ formNo, domId: 0, above });
       if (!onlyRow) data.putRow((onlyRow = await store.createRow(formNo, row)));
@@ -109,11 +117,9 @@ export class SubForms {
 
   /** Rows of all sub-forms that belong to a row. */
   getRowsUnder(row: TransactionRow): TransactionRow[] {
-    const { data } = this.transaction;
-    return this.of(row).flatMap(({ formNo, parentKey }) => {
-      const columns = this.keyColumnsOf(formNo);
-      return columns ? data.getSubRows(formNo, columns, parentKey) : [];
-    });
+    return this.of(row).flatMap(({ formNo, parentKey }) =>
+      this.keyColumnsOf(formNo) ? this.findRows(formNo, parentKey) : [],
+    );
   }
 
   /**
@@ -127,7 +133,7 @@ export class SubForms {
       this.of(before).flatMap(({ formNo: no, parentKey }) => {
         const columns = this.keyColumnsOf(no);
         const isKeyOf = ({ values }: TransactionRow) => getPrimaryKeyValue(columns, values) === parentKey;
-        return !columns || data.getRows(formNo).some(isKeyOf) ? [] : data.getSubRows(no, columns, parentKey);
+        return !columns || data.getRows(formNo).some(isKeyOf) ? [] : this.findRows(no, parentKey);
       }),
     );
     if (orphans.length && !isReadOnly) await store.remove([...new Set(orphans)]);

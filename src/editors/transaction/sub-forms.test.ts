@@ -1,0 +1,121 @@
+import { describe, expect, test, vi } from 'vitest';
+import { findObject, recordsOf } from '../../../server/company/index.ts';
+import { rewriteAnswers } from '../../../test/answers.ts';
+import { startSession } from '../../../test/session.ts';
+import { VeltoGlobal } from '../../base/index.ts';
+import { MenuEntry, type TransactionRow } from '../../contract/index.ts';
+import { listWaiting, MVeltoOffline, readWaitingForms, sync } from '../../offline/index.ts';
+import { OpenTransaction, type EditorStart } from './open-transaction.ts';
+
+async function openVisit(start: Partial<EditorStart> = {}): Promise<OpenTransaction> {
+  const entry = MenuEntry.of({ objName: 'visit', objType: 'W', isOfflineEnabled: 'true' });
+  const transaction = new OpenTransaction({ entry, mode: 'A', ...start });
+  expect(await transaction.open()).toBe(true);
+  return transaction;
+}
+
+async function addProduct(transaction: OpenTransaction, item: string): Promise<void> {
+  expect(await transaction.rows.add()).toBe(true);
+  const field = `Detail2.${transaction.pages.current.domId}.item_code`;
+  transaction.fields.set(field, item);
+  await transaction.fields.itemChange(field);
+}
+
+async function addSample(transaction: OpenTransaction, batch: string): Promise<void> {
+  expect(await transaction.subForms.open(3)).toBe(true);
+  expect(await transaction.rows.add()).toBe(true);
+  const row = `Detail3.${transaction.pages.current.domId}.`;
+  transaction.fields.fill({ [`${row}batch`]: batch, [`${row}qty`]: '1' });
+  expect(await transaction.rows.save()).toBe(true);
+  expect(transaction.rows.list().map(({ values }) => values.batch)).toEqual([batch]);
+  transaction.pages.close();
+}
+
+describe.each([
+  ['leaves out', ''],
+  ['leaves empty', '<item_code></item_code>'],
+])('a server that %s the key of the row above in a sub-form', (_, column) => {
+  const start = () => {
+    const suite = startSession();
+    rewriteAnswers(suite, (text) =>
+      text.replace(/<Detail[34] [^]*?<\/Detail[34]>/g, (row) => row.replace(/<item_code>.*?<\/item_code>/, column)),
+    );
+    return suite;
+  };
+  const savedSamples = (suite: ReturnType<typeof startSession>, visitNo?: string) => {
+    const visits = recordsOf(suite.company, 'visit');
+    const saved = visitNo ? visits.find(([head]) => head!.dbId === visitNo)! : visits.at(-1)!;
+    return saved.filter(({ formNo }) => formNo === 3).map(({ values }) => `${values.item_code} ${values.batch}`);
+  };
+  const fillVisit = async (transaction: OpenTransaction) => {
+    transaction.fields.fill({ 'Detail1.1.cust_code': 'C1001', 'Detail1.1.purpose': 'NEW' });
+    expect(await transaction.mainForms.next()).toBe(true);
+    for (const [item, batch] of [
+      ['I2001', 'B1'],
+      ['I2002', 'B2'],
+    ] as const) {
+      await addProduct(transaction, item);
+      await addSample(transaction, batch);
+      expect(transaction.subForms.of()).toMatchObject([{ count: 1 }, {}]);
+      expect(await transaction.rows.save()).toBe(true);
+    }
+  };
+
+  test('gets the rows that the user has entered, each under its own', async () => {
+    const suite = start();
+    const transaction = await openVisit();
+    await fillVisit(transaction);
+    await transaction.mainForms.next();
+    expect(await transaction.finish()).not.toBeNull();
+    expect(savedSamples(suite)).toEqual(['I2001 B1', 'I2002 B2']);
+    transaction.end();
+  });
+
+  test('gets them from an order that waits on the device, too', async () => {
+    const suite = start();
+    const state = VeltoGlobal.getInstance();
+    const transaction = await openVisit();
+    await fillVisit(transaction);
+    state.offline = true;
+    await transaction.mainForms.next();
+    expect(await transaction.finish()).toMatchObject({ isWaiting: true });
+    transaction.end();
+    const [waiting] = await listWaiting();
+    const again = await openVisit({
+      waiting: new MVeltoOffline('visit', 'MAYA1', { ...waiting!, forms: await readWaitingForms(waiting!) }),
+    });
+    await again.mainForms.next();
+    await again.rows.open(2);
+    await again.subForms.open(3);
+    expect(again.rows.list()).toMatchObject([{ values: { batch: 'B2' } }]);
+    again.pages.close();
+    await again.rows.save();
+    await again.mainForms.next();
+    expect(await again.finish()).toMatchObject({ isWaiting: true });
+    again.end();
+    state.offline = false;
+    await vi.waitFor(async () => {
+      await sync();
+      expect(await listWaiting()).toEqual([]);
+    });
+    expect(savedSamples(suite)).toEqual(['I2001 B1', 'I2002 B2']);
+  });
+});
+
+test('a sub-form counts neither rows that are only offered, nor deleted ones', async () => {
+  const suite = startSession();
+  const object = findObject(suite.company, 'visit')!;
+  object.forms = object.forms.with(2, { ...object.forms[2]!, formViewOpts: 'required=Y' });
+  const transaction = await openVisit({ mode: 'E', key: 'V-1002' });
+  await transaction.mainForms.next();
+  await transaction.rows.open(1);
+  const [sample] = transaction.data.getRows(3) as [TransactionRow];
+  const offered = { ...sample, domId: 2, selected: 'N' as const };
+  const deleted = { ...sample, domId: 3, state: { ...sample.state!, updateFlag: 'D' } };
+  transaction.data.setRows(3, [sample, offered, deleted]);
+  expect(transaction.subForms.of()[0]!.count).toBe(1);
+  transaction.data.setRows(3, [offered, deleted]);
+  // The sub-form is required, and nothing is chosen there.
+  expect([transaction.subForms.of()[0]!.count, await transaction.rows.save()]).toEqual([0, false]);
+  transaction.end();
+});
