@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 import {
-  errorMarker,
   readErrors,
   readFeedRows,
   readFinishAnswer,
   readMenu,
   readStatusChange,
   readTransaction,
+  reportsErrors,
   writeFieldParameters,
   writeRow,
   type TransactionRow,
@@ -115,7 +115,7 @@ test('users see and do what their rights allow', async () => {
   const waiting = (await omar.feed('leave_request')).find(({ values }) => values.approval === 'W')!;
   const approve = ({ ask }: typeof maya) =>
     ask('WebQXTServiceHandlerServlet2', { OBJ_NAME: 'leave_request', REF_ID: waiting.dbId, SERVICE_CODE: 'approve' });
-  expect(await approve(tess)).toContain(errorMarker);
+  expect(reportsErrors(await approve(tess))).toBe(true);
   expect(readStatusChange(await approve(omar))).toEqual({ column: 'CONFIRM_COL', value: 'Y' });
   expect(new Set((await tess.feed('leave_request')).map(({ values }) => values.emp_name))).toEqual(
     new Set(['Tess Okafor']),

@@ -10,8 +10,7 @@ import {
 } from '../base/index.ts';
 import { NativeFailure, nativeShell } from '../bridges/index.ts';
 import { plainPophelpAnswer, type PophelpRow } from '../contract/index.ts';
-import { askSuite, tellFailure } from '../net/index.ts';
-import { expectNoRefusal } from '../objects/index.ts';
+import { askForChange, askSuite, tellFailure } from '../net/index.ts';
 import { MVeltoPopHelp } from '../widgets/inputs/index.ts';
 
 /** Services of the device that page scripts and components ask for by name. */
@@ -81,7 +80,7 @@ export function getCallLog({ onSuccess, onFailure }: ServiceCallbacks): void {
 async function sendCalls(entries: CallEntry[]): Promise<void> {
   const parameters = { ACTION: 'CALL_LOG_DATA', RESULT: JSON.stringify(entries) };
   try {
-    expectNoRefusal(await askSuite({ servlet: 'RIAWizardHandlerServlet', parameters, method: 'POST' }));
+    await askForChange({ servlet: 'RIAWizardHandlerServlet', parameters, method: 'POST' });
   } catch (error) {
     tellFailure(error, 'Exception ');
   }

@@ -1,11 +1,8 @@
-import { escapeHtml, parseXml, xmlElement } from '../base/index.ts';
+import { escapeHtml, xmlElement } from '../base/index.ts';
 
 /** Codes with which the server tells that it has ended the session: as the whole answer, or in an error of it. */
 export const sessionCodes = ['SESSIONOUT', 'SESSIONEXP', 'SESSIONKIL', 'SESSIONCHG'] as const;
 export type SessionCode = (typeof sessionCodes)[number];
-
-/** Beginning of every error that an answer reports. An empty `<Errors></Errors>` holds none. */
-export const errorMarker = '<error id=';
 
 /** An error of an answer. Type "X" is an error for the user, "W" a warning that he may pass. */
 export interface ServerError {
@@ -34,45 +31,172 @@ export function writeErrors(errors: Partial<ServerError>[]): string {
 /** Writes an answer that only reports errors. */
 export const errorAnswer = (...errors: Partial<ServerError>[]) => `<Root>${writeErrors(errors)}</Root>`;
 
-/** Reads the errors of an answer. Throws when the text is no XML, or an error lacks its message or description. */
-export function readErrors(text: string): ServerError[] {
-  return [...parseXml(text).querySelectorAll('Errors > *')].map((error) => {
-    const [message, description] = error.children;
-    if (!message || !description) throw new Error('an error without a message and a description');
-    return {
-      id: error.getAttribute('id') ?? '',
-      type: error.getAttribute('type') ?? '',
-      message: message.textContent ?? '',
-      description: description.textContent ?? '',
-      column: error.getAttribute('column_name') ?? undefined,
-      domId: Number(error.getAttribute('dom_id')) || undefined,
-    };
-  });
+/**
+ * One tag, comment, CDATA section, instruction or script of a text. An unclosed one goes on to the end, since an answer
+ * may be cut.
+ */
+const markup =
+  /<!--[^]*?(?:-->|$)|<!\[CDATA\[([^]*?)(?:\]\]>|$)|<\?[^]*?(?:\?>|$)|<(script|style)\b[^>]*>[^]*?(?:<\/\2>|$)|<(\/?)([\w:.-]+)((?:[^"'<>]|"[^"]*"|'[^']*')*)>/gi;
+
+const entities: Record<string, string> = { lt: '<', gt: '>', amp: '&', quot: '"', apos: "'" };
+const unescapeXml = (text: string) =>
+  text.replace(/&(?:#(\d+)|#x([\da-f]+)|(\w+));/gi, (entity, decimal, hex, name: string) =>
+    decimal || hex ? String.fromCodePoint(decimal ? Number(decimal) : parseInt(hex, 16)) : (entities[name] ?? entity),
+  );
+
+const readAttributes = (text: string): Record<string, string> =>
+  Object.fromEntries(
+    [...text.matchAll(/([\w:.-]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g)].map(([, name, double, single]) => [
+      name!,
+      unescapeXml(double ?? single ?? ''),
+    ]),
+  );
+
+type Parts = [name: string, text: string][];
+
+/** Makes an error of its attributes and its parts, which have these names or stand in this order. */
+function createError(attributes: Record<string, unknown>, parts: Parts, ownText = ''): ServerError {
+  const textOf = (name: string) => parts.find(([part]) => part === name)?.[1];
+  const others = parts.filter(([name]) => !['message', 'trace', 'description'].includes(name));
+  const attribute = (name: string) => (attributes[name] === undefined ? '' : String(attributes[name] ?? ''));
+  return {
+    id: attribute('id'),
+    type: attribute('type'),
+    message: (textOf('message') ?? others.shift()?.[1] ?? ownText).trim(),
+    description: (textOf('description') ?? others.shift()?.[1] ?? '').trim(),
+    column: attribute('column_name').replace(/^null$/, '') || undefined,
+    domId: Number(attribute('dom_id')) || undefined,
+  };
 }
 
-const withoutTexts = (xml: string) => xml.replace(/<!\[CDATA\[[^]*?\]\]>/g, '');
+/**
+ * Reads the errors in a text with markup. It need not be one document: an answer may have several parts, and may be cut
+ * within an error.
+ */
+function readMarkup(text: string): ServerError[] {
+  if (!/<error\b/i.test(text)) return [];
+  const errors: ServerError[] = [];
+  let isInList = false;
+  let error: { attributes: Record<string, string>; parts: Parts; ownText: string } | undefined;
+  let part: Parts[number] | undefined;
+  const addText = (words: string) => {
+    if (part) part[1] += words;
+    else if (error) error.ownText += words;
+  };
+  const endError = () => {
+    if (error) errors.push(createError(error.attributes, error.parts, error.ownText));
+    error = part = undefined;
+  };
+  let position = 0;
+  for (const found of text.matchAll(markup)) {
+    const [whole, section, , slash, name, attributes = ''] = found;
+    if (error) addText(unescapeXml(text.slice(position, found.index)));
+    position = found.index + whole.length;
+    const isOpen = !slash && !attributes.endsWith('/');
+    if (section !== undefined) addText(section);
+    else if (name === 'Errors') {
+      endError();
+      isInList = isOpen;
+    } else if (name === 'error' && slash) endError();
+    else if (name === 'error' && !error) {
+      const values = readAttributes(attributes);
+      if (!isInList && values.id === undefined) continue;
+      error = { attributes: values, parts: [], ownText: '' };
+      if (!isOpen) endError();
+    } else if (error && name && slash) part = name === part?.[0] ? undefined : part;
+    else if (error && name && !part) {
+      error.parts.push([name, '']);
+      part = isOpen ? error.parts.at(-1) : undefined;
+    }
+  }
+  if (error) addText(unescapeXml(text.slice(position)));
+  endError();
+  return errors;
+}
 
 const isJson = (text: string) => /^\s*[{[]/.test(text);
 
-/** Whether an answer holds nothing but errors: at its beginning there may be an element around them. */
-const isErrorList = (text: string) => /^\s*(<\?xml[^>]*>\s*)?(<(?!\/)\w[^>]*>\s*)?<(Errors|error)\b/.test(text);
+/** Reads the member `Errors` of an answer in JSON. Its records may hold the same word, which reports nothing. */
+function readJson(text: string): ServerError[] {
+  if (!text.includes('"Errors"')) return [];
+  try {
+    const { Errors: list } = JSON.parse(text.trim()) as { Errors?: unknown };
+    const isGroup = typeof list === 'object' && list !== null && 'error' in list;
+    return [isGroup ? list.error : (list ?? [])]
+      .flat()
+      .filter((error) => error && (typeof error !== 'object' || Object.keys(error).length > 0))
+      .map((error) => {
+        const members = typeof error === 'object' ? (error as Record<string, unknown>) : { message: error };
+        return createError(
+          members,
+          ['message', 'description'].map((name) => [name, String(members[name] ?? '')]),
+        );
+      });
+  } catch {
+    // A cut answer that begins with errors is still a refusal.
+    return /^\s*\{\s*"Errors"/.test(text) ? [createError({}, [])] : [];
+  }
+}
+
+/** Beginning of a file that reports errors: there may be one element around them. */
+const errorsFirst = /^\s*(<\?xml[^>]*>\s*)?(<!--[^]*?-->\s*)*(<(?!\/)\w[^>]*>\s*)?<(Errors|error)\b/;
+
+/** An answer that consists of an empty list of errors. It tells no reason, but it tells nothing else either. */
+const onlyEmptyList =
+  /^\s*(<\?xml[^>]*>\s*)?(<(?!\/)\w[^>]*>\s*)?<Errors\b[^>]*(\/>|>\s*<\/Errors>)\s*(<\/[\w:.-]+>\s*)?$/;
+
+/** Words with which the document servlet begins its answer if there is no such document, or none for this user. */
+const invalidDocument = 'ERR_MSG :INVALID_DOCUMENT';
+const invalidDocumentFirst = new RegExp(
+  `^\\s*(<\\?xml[^>]*>\\s*)?(<\\w[^>]*>\\s*)?(<!\\[CDATA\\[)?\\s*${invalidDocument}`,
+);
+
+/** Reads a refusal of the document servlet. Other errors, or a reason in plain words, may follow its first words. */
+function readInvalidDocument(text: string): ServerError[] {
+  const rest = text.replaceAll(invalidDocument, '').trim();
+  const errors = readMarkup(rest);
+  return errors.length ? errors : [createError({ type: 'E' }, [], rest.startsWith('<') ? '' : rest)];
+}
 
 /**
- * Whether an answer reports errors. The text of an error that stands in a CDATA section or in JSON belongs to a record,
- * and does not count. A file only reports errors if it begins with them.
+ * Returns the errors that an answer reports, in their order. The errors stand in one or more `Errors` elements, in any
+ * part of the answer, or in its member `Errors` if it is JSON. Texts of records never count, whatever people have typed.
+ * A file only reports errors if it begins with them.
  */
+export function readErrors(text: string, isFile = false): ServerError[] {
+  if (invalidDocumentFirst.test(text)) return readInvalidDocument(text);
+  if (isFile && !isJson(text) && !errorsFirst.test(text)) return [];
+  return isJson(text) ? (isFile ? [] : readJson(text)) : readMarkup(text);
+}
+
+/** Whether an answer refuses the request by errors, also by an empty list of errors that stands alone. */
 export const reportsErrors = (text: string, isFile = false): boolean =>
-  text.includes(errorMarker) &&
-  !isJson(text) &&
-  (!isFile || isErrorList(text)) &&
-  withoutTexts(text).includes(errorMarker);
+  readErrors(text, isFile).length > 0 || onlyEmptyList.test(text);
+
+/** Returns the warnings of an answer that reports nothing worse: the user may decide to go on. Otherwise empty. */
+export function readWarnings(text: string): ServerError[] {
+  const errors = readErrors(text);
+  return errors.every(({ type }) => type.toUpperCase() === 'W') ? errors : [];
+}
+
+/**
+ * Returns the errors that the user has to read: those of the type "X", or all of them where none has this type, since
+ * some servers mark their errors otherwise.
+ */
+export function errorsForUser(errors: ServerError[]): ServerError[] {
+  const marked = errors.filter(({ type }) => type.toUpperCase() === 'X');
+  return marked.length ? marked : errors;
+}
+
+/** Returns the words of an error for the user, without empty lines. */
+export const errorWords = ({ message, description }: ServerError): string =>
+  [message, description].filter(Boolean).join('\n');
 
 const code = `(?:${sessionCodes.join('|')})`;
 const wholeCode = new RegExp(
   `^\\s*(<\\?xml[^>]*>\\s*)?(<\\w[^>]*>\\s*)?(<!\\[CDATA\\[)?["'\\s]*${code}["'\\s]*(\\]\\]>)?\\s*(</\\w+>\\s*)?$`,
 );
 const codeFirst = new RegExp(`^\\s*${code}\\b`);
-const codeInError = new RegExp(`<error\\b[^>]*\\b${code}\\b`);
 
 /**
  * Whether the server has ended the session: the answer is one of the codes, or an error in it has one. A customer, a
@@ -80,15 +204,12 @@ const codeInError = new RegExp(`<error\\b[^>]*\\b${code}\\b`);
  */
 export function tellsSessionEnd(text: string, isFile = false): boolean {
   if (!sessionCodes.some((sessionCode) => text.includes(sessionCode))) return false;
-  if (wholeCode.test(text)) return true;
-  if (isJson(text) || (isFile && !isErrorList(text))) return false;
-  try {
-    return [...parseXml(text).querySelectorAll('Errors > error')].some((error) =>
-      [error.id, ...[...error.children].map(({ textContent }) => textContent)].some((part) => codeFirst.test(part)),
-    );
-  } catch {
-    return isErrorList(text) && codeInError.test(withoutTexts(text));
-  }
+  return (
+    wholeCode.test(text) ||
+    readErrors(text, isFile).some(({ id, message, description }) =>
+      [id, message, description].some((part) => codeFirst.test(part)),
+    )
+  );
 }
 
 /** Writes the markup of an error beside its field, for page scripts. */

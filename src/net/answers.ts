@@ -1,5 +1,13 @@
-import { equalsIgnoreCase, webPageMessage, isWebPage, plainAlert, VeltoGlobal } from '../base/index.ts';
-import { readErrors, reportsErrors, tellsSessionEnd, type ServerError } from '../contract/index.ts';
+import { isWebPage, plainAlert, VeltoGlobal, webPageMessage } from '../base/index.ts';
+import {
+  errorsForUser,
+  errorWords,
+  readErrors,
+  readWarnings,
+  reportsErrors,
+  tellsSessionEnd,
+  type ServerError,
+} from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
 import { SuiteFailure, type Answer } from './failure.ts';
 import { currentSession, redirectToLoginPage } from './session.ts';
@@ -21,58 +29,39 @@ function showOnce(text: string): Promise<unknown> {
 /** Shows an error in the caller's own way. Returns true for an error that it has shown. */
 export type HandleError = (error: ServerError) => boolean;
 
-const isForUser = (error: ServerError, handleError?: HandleError) =>
-  !handleError?.(error) && equalsIgnoreCase(error.type, 'X');
-
-/** Shows the errors meant for the user, and returns their number. `onClosed` is called as each message closes. */
-function showErrors(xml: string, onClosed?: () => void, handleError?: HandleError): number {
-  const shown = readErrors(xml).filter((error) => isForUser(error, handleError));
-  for (const { message, description } of shown)
-    void showOnce(`Message : ${message}\nDescription: ${description}`).then(onClosed);
-  return shown.length;
+/** Returns the errors that the user has to read. A caller shows some in his own way, for instance at their fields. */
+function findErrorsToTell(errors: ServerError[], handleError?: HandleError): ServerError[] {
+  const unhandled = new Set(errors.filter((error) => !handleError?.(error)));
+  return errorsForUser(errors).filter((error) => unhandled.has(error) && errorWords(error));
 }
 
-/** Shows the errors in a text with one or more `Errors`. */
+const withoutReason = new SuiteFailure('errors', { words: true });
+
+/** Shows errors, and returns their number. `onClosed` is called as each message closes. */
+function showErrors(errors: ServerError[], onClosed?: () => void): number {
+  for (const { message, description } of errors)
+    void showOnce(`Message : ${message}${description && `\nDescription: ${description}`}`).then(onClosed);
+  return errors.length;
+}
+
+/** Shows why an answer refuses the request, unless `handleError` has shown it. */
 export function showServerErrors(text: string, handleError?: HandleError): void {
-  const errors = errorsIn(text);
-  try {
-    showErrors(`<Root>${errors}</Root>`, undefined, handleError);
-  } catch {
-    plainAlert(`Return Exception Message : ${errors}`);
-  }
+  const errors = readErrors(text);
+  showErrors(findErrorsToTell(errors, handleError));
+  if (!errors.some(errorWords)) plainAlert(withoutReason.message);
 }
 
 /** Opens the sign-in when the user has closed the server's messages, or at once if there are none. */
 function endSession(text: string): void {
-  let messages = 0;
-  try {
-    messages = showErrors(text, redirectToLoginPage);
-  } catch {
-    // A bare session code is no XML.
-  }
-  if (messages === 0) redirectToLoginPage();
-}
-
-/** Returns the part of a text from the first list of errors to the last one; the empty text where there is none. */
-const errorsIn = (text: string) => /<Errors>.*<\/Errors>/s.exec(text)?.[0] ?? '';
-
-/** Returns the errors that are meant for the user as one text; undefined where there are none. */
-function refusalText(text: string, handleError?: HandleError): string | undefined {
-  const errors = errorsIn(text);
-  try {
-    const errorsForUser = readErrors(`<Root>${errors}</Root>`).filter((error) => isForUser(error, handleError));
-    return errorsForUser.length
-      ? errorsForUser.map(({ message, description }) => `${message}\n${description}`.trim()).join('\n')
-      : undefined;
-  } catch {
-    return `Return Exception Message : ${errors}`;
-  }
+  if (showErrors(findErrorsToTell(readErrors(text)), redirectToLoginPage) === 0) redirectToLoginPage();
 }
 
 export interface Expectation {
   /** The server's errors are not shown; the failure's message holds them. */
   quiet?: boolean;
   handleError?: HandleError;
+  /** An answer that reports nothing worse than warnings is returned: `readWarnings` tells them. */
+  acceptsWarnings?: boolean;
   /** The request asks for a web page. */
   isPage?: boolean;
 }
@@ -91,17 +80,21 @@ function throwSessionEnd(answer: Answer, requestSession: number): never {
 /** Throws if the server has ended the session, or refuses the request. The user has been told, unless `quiet`. */
 export function throwIfRefused(
   answer: Answer,
-  { quiet, handleError }: Expectation = {},
+  { quiet, handleError, acceptsWarnings }: Expectation = {},
   requestSession: number = currentSession(),
 ): void {
   const { text } = answer;
   const isFile = answer.file !== undefined;
   if (tellsSessionEnd(text, isFile)) throwSessionEnd(answer, requestSession);
   if (!reportsErrors(text, isFile)) return;
-  if (quiet) throw new SuiteFailure('errors', { words: refusalText(text, handleError), answer });
-  const errors = errorsIn(text);
-  if (errors) showServerErrors(errors, handleError);
-  throw new SuiteFailure('errors', { answer });
+  if (acceptsWarnings && readWarnings(text).length) return;
+  if (!quiet) {
+    showServerErrors(text, handleError);
+    throw new SuiteFailure('errors', { answer });
+  }
+  const errors = readErrors(text);
+  const reasons = findErrorsToTell(errors, handleError).map(errorWords).join('\n');
+  throw new SuiteFailure('errors', { words: reasons || !errors.some(errorWords) || undefined, answer });
 }
 
 /** Throws if the server has failed, or if another one has answered with a web page, such as a network's sign-in. */

@@ -1,4 +1,5 @@
-import { buildQueryString, dummyInt } from '../base/index.ts';
+import { buildQueryString, dummyInt, plainAlert } from '../base/index.ts';
+import { expectNoRefusal } from '../contract/index.ts';
 import { getHostUrl } from './address.ts';
 import type { Answer } from './failure.ts';
 import type { Method } from './plain.ts';
@@ -56,6 +57,17 @@ function ask(question: SuiteQuestion, isFile = false): Promise<Answer> {
  * usable answer comes. The caller hands that to `tellFailure`, which tells the user unless he knows already.
  */
 export const askSuite = async (question: SuiteQuestion): Promise<string> => (await ask(question)).text;
+
+/**
+ * Sends a change to the suite's server. Throws if the server refuses it. The user reads the sentence with which the
+ * server answers, because it may say that the change is not made.
+ */
+export async function askForChange(question: SuiteQuestion): Promise<string> {
+  const answer = await askSuite(question);
+  const words = expectNoRefusal(answer);
+  if (words) plainAlert(words);
+  return answer;
+}
 
 /** Asks the suite's server for a file. */
 export const askFile = async (question: SuiteQuestion): Promise<Blob> => (await ask(question, true)).file ?? new Blob();

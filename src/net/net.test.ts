@@ -2,8 +2,9 @@ import { afterEach, beforeEach, describe, expect, test, vi, type MockInstance } 
 import { startSuite, type TestSuite } from '../../server/for-tests.ts';
 import { busyStack, defineScreen, VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { NativeFailure, nativeShell } from '../bridges/index.ts';
-import { errorAnswer, tellsSessionEnd, writeErrors } from '../contract/index.ts';
+import { errorAnswer, tellsSessionEnd, writeErrors, type ServerError } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
+import { throwIfRefused } from './answers.ts';
 import { contribute } from './contribution.ts';
 import {
   appendDeviceParams,
@@ -324,15 +325,61 @@ describe('errors in an answer', () => {
     close(true);
   });
 
+  const listOf = (attributes: string, content = '<message>No</message>') =>
+    `<Root><Errors><error ${attributes}>${content}</error></Errors></Root>`;
+  const shown = (message: string, description = '') =>
+    `Message : ${message}${description && `\nDescription: ${description}`}`;
+
   test.each([
-    ['only those for the user', errorAnswer(wrong, { type: 'W' }), 1, []],
-    ['those of several lists', `<Root>${writeErrors([wrong])}<a/>${writeErrors([{}])}</Root>`, 2, []],
-    ['none without a list', '<error id="1"/>', 0, []],
-    ['an unreadable one as it is', '<Errors><error id="1"/></Errors>', 0, [expect.stringContaining('<error id="1"/>')]],
-  ])('%s', (_, text, shown, messages) => {
+    ['errors of the type X', errorAnswer(wrong, { type: 'W', message: 'Late' }), [shown('No stock', 'Item A1')]],
+    ['all errors if none has the type X', errorAnswer({ type: 'E', message: 'Full' }), [shown('Full')]],
+    [
+      'several lists',
+      `<Root>${writeErrors([wrong])}<a/>${writeErrors([{ message: 'B' }])}</Root>`,
+      [shown('No stock', 'Item A1'), shown('B')],
+    ],
+    ['attributes in another order', listOf('column_name="city" id="VT" type="X"'), [shown('No')]],
+    ['no attributes', '<Errors><error><message><![CDATA[No <b>]]></message></error></Errors>', [shown('No <b>')]],
+    [
+      'parts in another order',
+      listOf("type='X'", '<trace>at 4</trace><description>Why</description><message>No &amp; no</message>'),
+      [shown('No & no', 'Why')],
+    ],
+    ['an error without a list', '<error type="X" id="1"><message>No</message></error>', [shown('No')]],
+    ['a later part', `<Root><a/></Root>~SEP~${listOf('id="1"')}`, [shown('No')]],
+    ['a cut answer', '<Root><Errors><error id="1"><message><![CDATA[No st', [shown('No st')]],
+    ['JSON', '{"rows": [], "Errors": {"error": {"trace": "", "message": "No"}}}', [shown('No')]],
+  ])('are read from %s', (_, text, messages) => {
     expect(checkResponse({ status: 200, text })).toBe(false);
-    expect(confirm).toHaveBeenCalledTimes(shown);
-    expect(alerts()).toEqual(messages);
+    expect(dialogs()).toEqual(messages);
+  });
+
+  test.each([
+    '<Root><Errors><error id="1"/></Errors></Root>',
+    '<?xml version="1.0"?>\r\n<Root><Errors></Errors></Root>',
+  ])('without a reason are told in general words: %s', (text) => {
+    expect(checkResponse({ status: 200, text })).toBe(false);
+    expect(alerts()).toEqual(['The server has refused this.']);
+  });
+
+  test.each([
+    ['an empty list beside rows', '<Root><Errors/><Detail1><qty>1</qty></Detail1></Root>'],
+    ['a typed text', '<Root><note><![CDATA[Road <Errors><error id="1"> 7]]></note></Root>'],
+    ['an escaped text', '<Root><note title="&lt;error id=1&gt;">&lt;Errors&gt;&lt;error id="1"/&gt;</note></Root>'],
+    ['a column of this name', '<Root><Detail1><error>4</error></Detail1></Root>'],
+    ['a record in JSON', '{"rows": [{"Errors": "<Errors><error id=\'1\'/></Errors>"}]}'],
+    ['an empty member in JSON', '{"rows": [], "Errors": {}}'],
+    ['a comment', '<Root><!-- <Errors><error id="1"/></Errors> --><a/></Root>'],
+  ])('are not found in %s', (_, text) => {
+    expect(checkResponse({ status: 200, text })).toBe(true);
+  });
+
+  test('are accepted if all are warnings and the caller reads them', () => {
+    const options = { acceptsWarnings: true, quiet: true };
+    const check = (...errors: Partial<ServerError>[]) =>
+      throwIfRefused({ status: 200, text: errorAnswer(...errors) }, options);
+    expect(() => check({ type: 'W', message: 'Late' })).not.toThrow();
+    expect(() => check({ type: 'W', message: 'Late' }, { type: 'E', message: 'Full' })).toThrow('Late\nFull');
   });
 });
 

@@ -21,7 +21,6 @@ export * from './metadata.ts';
 export * from './news.ts';
 export * from './obj-details.ts';
 export { loadObjectScript, removeObjectScript } from './object-scripts.ts';
-export * from './outcome.ts';
 export * from './record-actions.ts';
 export * from './record-choices.ts';
 export * from './record-work.ts';

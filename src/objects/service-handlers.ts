@@ -1,7 +1,6 @@
-import { dummyInt, xmlElement } from '../base/index.ts';
-import { readStatusChange, type ActionInfoBean } from '../contract/index.ts';
+import { dummyInt, plainAlert, xmlElement } from '../base/index.ts';
+import { expectNoRefusal, type ActionInfoBean } from '../contract/index.ts';
 import { askSuite } from '../net/index.ts';
-import { expectNoRefusal, expectSuccess } from './outcome.ts';
 
 /** Header of a service call: the page, form and row that it comes from. */
 export function writeServiceHeader(objName: string, action: ActionInfoBean, domId?: number): string {
@@ -65,8 +64,8 @@ export async function callServiceHandler(
   const servlet = `WebQXTServiceHandlerServlet${action.serviceHandler}`;
   const answer = await askSuite({ servlet, method: 'POST', parameters, quiet });
   if (action.serviceHandler !== stateHandler) return answer;
-  // The answer is "Success", or a word followed by the changed column.
-  if (readStatusChange(answer).column) expectNoRefusal(answer.split('~SEP~')[0]!);
-  else expectSuccess(answer);
+  // The answer is a word or a sentence, which the changed column may follow.
+  const words = expectNoRefusal(answer.split('~SEP~')[0]!);
+  if (words) plainAlert(words);
   return answer;
 }

@@ -1,7 +1,7 @@
 import { parseXml, VeltoConstants, whileBusy } from '../../base/index.ts';
 import { surveyServlet, SurveyRecord } from '../../contract/index.ts';
-import { askSuite, type Parameters } from '../../net/index.ts';
-import { askNewest, expectSuccess } from '../../objects/index.ts';
+import { askForChange, type Parameters } from '../../net/index.ts';
+import { askNewest } from '../../objects/index.ts';
 
 /** Asks for a list. Without a network, the last answer counts. */
 export const askList = (name: string, parameters: Parameters): Promise<string> =>
@@ -14,12 +14,11 @@ export async function askSurveys(objName: string): Promise<SurveyRecord[]> {
 
 /** Sends a filled form. Throws if the server refuses it. */
 export async function send(parameters: Parameters): Promise<void> {
-  const answer = await askSuite({
+  await askForChange({
     servlet: surveyServlet,
     method: 'POST',
     parameters,
     isRepeatable: true,
     quiet: true,
   });
-  expectSuccess(answer);
 }

@@ -8,8 +8,8 @@ import {
   type SignKind,
   type WorkflowEntry,
 } from '../../contract/index.ts';
-import { askSuite, SuiteFailure } from '../../net/index.ts';
-import { cachedSource, expectSuccess, objectNews, SuiteAnswer } from '../../objects/index.ts';
+import { askForChange, SuiteFailure } from '../../net/index.ts';
+import { cachedSource, objectNews, SuiteAnswer } from '../../objects/index.ts';
 
 /** Key of an entry. It includes the object, because two objects may have records with the same number. */
 export const keyOf = ({ objName, refSer, refId, lineNo }: WorkflowEntry): string =>
@@ -105,9 +105,7 @@ export class Inbox {
       SIGN_XML: writeSignature({ entry, kind, remarks }),
       PASSWORD: entry.needsPassword === 'Y' ? passwordDigest(password) : undefined,
     };
-    expectSuccess(
-      await askSuite({ servlet: signServlet, method: 'POST', parameters, quiet: true, isRepeatable: true }),
-    );
+    await askForChange({ servlet: signServlet, method: 'POST', parameters, quiet: true, isRepeatable: true });
     this.remove(entry);
     // Lists of the object show its new state.
     if (entry.objName) objectNews.emit('saved', { objName: entry.objName, key: entry.refId, rows: [] });

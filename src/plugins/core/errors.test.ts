@@ -12,13 +12,15 @@ test.each([
     'E~SEP~Message : Full\nDescription : Ask IT',
   ],
   ['a warning', errors('W', '<message>Is it the right one?</message>'), 'W~SEP~Message : Is it the right one?\n'],
-  ['an unreadable error', '<Errors><error id="1">', 'E~SEP~<Errors><error id="1">'],
+  ['a cut error', '<Errors><error id="1"><message>Fu', 'E~SEP~Message : Fu\n'],
+  ['a typed text', '<Document><carrier><![CDATA[Road <Errors> ERR_MSG :INVALID_DOCUMENT]]></carrier></Document>', null],
   [
     'an access that has ended',
     errors('E', '<description><![CDATA[INVALID_ACCESS]]></description>'),
     'E~SEP~Session timeout, can not continue.',
   ],
   ['a document that is none', 'ERR_MSG :INVALID_DOCUMENT', 'E~SEP~'],
+  ['a document that is none, and why', 'ERR_MSG :INVALID_DOCUMENT Not yours', 'E~SEP~Message : Not yours\n'],
 ])('the server tells of %s', (_, answer, error) => {
   expect(parseServerError(answer, true)).toBe(error);
 });

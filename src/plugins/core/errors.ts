@@ -1,30 +1,17 @@
-import { parseXml } from '../../base/index.ts';
-import { tellsSessionEnd } from '../../contract/index.ts';
-
-const invalidDocument = 'ERR_MSG :INVALID_DOCUMENT';
-const invalidAccess = '<description><![CDATA[INVALID_ACCESS]]></description>';
-const partTemplates: Record<string, string> = { message: 'Message : %\n', description: 'Description : %' };
+import { readErrors, reportsErrors, tellsSessionEnd } from '../../contract/index.ts';
 
 /**
  * Reads the error in an answer of the document servlet: its type and message, or null when there is none. The type "W"
  * is a warning, which the user may ignore.
  */
 export function readServerError(text: string): { type: string; message: string } | null {
-  // JSON holds data, whose texts may look like an error.
-  if (/^\s*[{[]/.test(text)) return null;
-  if (![invalidDocument, '<Errors>', '<error id='].some((marker) => text.includes(marker))) return null;
-  if (text.includes(invalidAccess) || tellsSessionEnd(text))
+  if (!reportsErrors(text)) return null;
+  const errors = readErrors(text);
+  if (tellsSessionEnd(text) || errors.some(({ description }) => description === 'INVALID_ACCESS'))
     return { type: 'E', message: 'Session timeout, can not continue.' };
-  const rest = text.replaceAll(invalidDocument, '');
-  try {
-    const [error] = parseXml(rest).getElementsByTagName('error');
-    const message = [...(error?.children ?? [])].map(({ tagName, textContent }) =>
-      (partTemplates[tagName] ?? '').replace('%', () => textContent ?? ''),
-    );
-    return { type: error?.getAttribute('type') || 'E', message: message.join('') };
-  } catch {
-    return { type: 'E', message: rest };
-  }
+  const [{ type = '', message = '', description = '' } = {}] = errors;
+  const lines = (message && `Message : ${message}\n`) + (description && `Description : ${description}`);
+  return { type: type || 'E', message: lines };
 }
 
 /**

@@ -1,19 +1,13 @@
 import { VeltoConstants, whileBusy } from '../../base/index.ts';
 import { writeRemovalList, type SavedFilter } from '../../contract/index.ts';
-import { askSuite, type Parameters } from '../../net/index.ts';
-import {
-  expectNoRefusal,
-  forgetObjDetails,
-  loadObjDetails,
-  requestServlet,
-  type ObjDetails,
-} from '../../objects/index.ts';
+import { askForChange, type Parameters } from '../../net/index.ts';
+import { forgetObjDetails, loadObjDetails, requestServlet, type ObjDetails } from '../../objects/index.ts';
 
 /** Changes the user's filters of an object on the server, then reloads the object's details, which contain them. */
 async function change({ objName }: ObjDetails, ACTION: string, filterParameters: Parameters): Promise<void> {
   const parameters = { ACTION, OBJ_NAME: objName, USER_ID: VeltoConstants.userId, ...filterParameters };
   await whileBusy(async () => {
-    expectNoRefusal(await askSuite({ servlet: requestServlet, parameters, quiet: true }));
+    await askForChange({ servlet: requestServlet, parameters, quiet: true });
     forgetObjDetails(objName);
     await loadObjDetails(objName, { quiet: true });
   });

@@ -1,7 +1,7 @@
 import { Events, VeltoConstants, whileBusy } from '../../base/index.ts';
-import { readFeedSettings, type FeedSettings } from '../../contract/index.ts';
+import { expectNoRefusal, readFeedSettings, type FeedSettings } from '../../contract/index.ts';
 import { askSuite, type Parameters } from '../../net/index.ts';
-import { askCached, expectNoRefusal, keepCached, requestServlet } from '../../objects/index.ts';
+import { askCached, keepCached, requestServlet } from '../../objects/index.ts';
 
 /** Title of the group of all expressions. No other filter may have this name. */
 export const expressionsTitle = 'Filter condition';

@@ -2,8 +2,7 @@ import { mdiBluetooth } from '@mdi/js';
 import { Events, messageOf, writeLog } from '../../base/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
 import { h, icon, Widget } from '../../kit/index.ts';
-import { askSuite, tellFailure } from '../../net/index.ts';
-import { expectNoRefusal } from '../../objects/index.ts';
+import { askForChange, tellFailure } from '../../net/index.ts';
 import { deviceValue } from '../../storage/index.ts';
 
 /** Stores a preference of the user on the server. */
@@ -11,7 +10,7 @@ export async function setUserPreference(objName: string, name: string, value: st
   const preference = { OBJ_NAME: objName, PREF_NAME: name, PREF_VAL: value, PREF_VAL_TYPE: 'String' };
   const parameters = { ACTION: 'SET_USER_PREF', ...preference };
   const servlet = 'WebQXTRequestHandlerServlet';
-  expectNoRefusal(await askSuite({ servlet, parameters, method: 'POST', quiet: true }));
+  await askForChange({ servlet, parameters, method: 'POST', quiet: true });
 }
 
 /** Switches the device's visibility to others: "Yes" or "No". Returns its answer, or the message of a failure. */

@@ -1,7 +1,6 @@
 import { debugLog, messageOf } from '../../base/index.ts';
 import { documentServlet } from '../../contract/index.ts';
-import { askSuite, tellFailure } from '../../net/index.ts';
-import { expectNoRefusal } from '../../objects/index.ts';
+import { askForChange, tellFailure } from '../../net/index.ts';
 
 export { loadDrafts } from '../../offline/index.ts';
 export { HTMLTagger } from './tagger.ts';
@@ -15,7 +14,7 @@ export async function saveAnnotationDataJsonObjectString(text: string): Promise<
     const { DOC_ID, ANNOTATION_DATA = null } = saved;
     if (typeof DOC_ID !== 'string' || !DOC_ID) throw new Error('The marks name no document.');
     const parameters = { ACTION: 'STORE_ANNOT_DATA', ANNOT_DATA: JSON.stringify(ANNOTATION_DATA), DOC_ID };
-    expectNoRefusal(await askSuite({ servlet: documentServlet, method: 'POST', parameters, quiet: true }));
+    await askForChange({ servlet: documentServlet, method: 'POST', parameters, quiet: true });
     debugLog(`[saveAnnotationDataJsonObjectString] stored annotation records.[ ${DOC_ID} ]`);
   } catch (error) {
     debugLog(`[saveAnnotationDataJsonObjectString] Failed to store annotation records.[ ${messageOf(error)} ]`);

@@ -1,6 +1,6 @@
 import { taggingServlet, type TextMark } from '../../contract/index.ts';
-import { askSuite } from '../../net/index.ts';
-import { expectNoRefusal, type ReviewedPart } from '../../objects/index.ts';
+import { askForChange, askSuite } from '../../net/index.ts';
+import type { ReviewedPart } from '../../objects/index.ts';
 import { parseJson } from '../data/ask.ts';
 
 /** The name under which all marks of a record's own text are filed. */
@@ -25,20 +25,23 @@ export class MarkStore {
     const { objName, refSeries, refId } = this.part;
     const record = { OBJ_NAME: objName, REF_SER: refSeries, REF_ID: refId, ELEMENT_ID: elementId };
     const json = { ...mark, ...record };
-    const answer = await askSuite({ servlet: taggingServlet, parameters: this.recordParameters, json, quiet: true });
-    expectNoRefusal(answer);
+    const answer = await askForChange({
+      servlet: taggingServlet,
+      parameters: this.recordParameters,
+      json,
+      quiet: true,
+    });
     const saved = parseJson<TextMark>(answer);
     this.marks = [...this.marks.filter(({ id }) => id !== saved.id), saved];
   }
 
   async remove(id: string): Promise<void> {
-    const answer = await askSuite({
+    await askForChange({
       servlet: taggingServlet,
       method: 'DELETE',
       parameters: { ...this.recordParameters, id },
       quiet: true,
     });
-    expectNoRefusal(answer);
     this.marks = this.marks.filter((mark) => mark.id !== id);
   }
 }

@@ -1,6 +1,6 @@
-import { SuiteFailure, askSuite, isOffline } from '../../net/index.ts';
-import { cachedSource, expectNoRefusal, SuiteAnswer } from '../../objects/index.ts';
-import { socialServlet } from '../../contract/index.ts';
+import { SuiteFailure, askForChange, isOffline } from '../../net/index.ts';
+import { cachedSource, SuiteAnswer } from '../../objects/index.ts';
+import { expectContent, socialServlet } from '../../contract/index.ts';
 
 type Parameters = Record<string, string | number>;
 
@@ -15,7 +15,8 @@ export function readAnswer<Answer>(text: string, read: (text: string) => Answer)
   }
 }
 
-export const parseJson = <Answer>(text: string): Answer => readAnswer(text, (json) => JSON.parse(json) as Answer);
+export const parseJson = <Answer>(text: string): Answer =>
+  readAnswer(text, (json) => JSON.parse(expectContent(json)) as Answer);
 
 function isJson(text: string): boolean {
   try {
@@ -46,7 +47,7 @@ const references = ['randomStr', 'attachmentList'];
 /** Sends a change. If the server refuses it or does not answer, throws an error with a message for the user. */
 export async function sendChange(action: string, parameters: Parameters, servlet = socialServlet): Promise<string> {
   throwIfOffline();
-  const answer = await askSuite({
+  return askForChange({
     servlet,
     method: 'POST',
     parameters: { action, ...parameters },
@@ -54,6 +55,4 @@ export async function sendChange(action: string, parameters: Parameters, servlet
     patience: 30_000,
     quiet: true,
   });
-  expectNoRefusal(answer);
-  return answer;
 }

@@ -4,8 +4,8 @@ import {
   writeNotifications,
   type VeltoNotification,
 } from '../../contract/index.ts';
-import { askSuite } from '../../net/index.ts';
-import { expectNoRefusal, findCached, keepCached, SuiteAnswer } from '../../objects/index.ts';
+import { askSuite, askForChange } from '../../net/index.ts';
+import { findCached, keepCached, SuiteAnswer } from '../../objects/index.ts';
 import { readAnswer, throwIfOffline } from '../data/ask.ts';
 
 /** The suite's messages to the user. The server may send each of them only once, so the device keeps them. */
@@ -53,7 +53,7 @@ export class NotificationLog {
     const record = { OBJ_NAME: this.objName, action: 'UPDATE_NOTIFICATION_LOG_STATUS', OBJ_TYPE: 'N' };
     const parameters = { ...record, msgIds: [...ids].join(',') };
     // This servlet takes GETs only.
-    expectNoRefusal(await askSuite({ servlet: notificationServlet, parameters, patience: 30_000, quiet: true }));
+    await askForChange({ servlet: notificationServlet, parameters, patience: 30_000, quiet: true });
     for (const id of ids) this.cleared.add(id);
     const remaining = this.messages.filter(({ msg_id }) => !ids.has(msg_id));
     await keepCached(this.cacheName, writeNotifications(remaining));

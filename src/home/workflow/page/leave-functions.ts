@@ -1,8 +1,8 @@
 import { exportToWindow } from '../../../base/index.ts';
 import { openInAppBrowser } from '../../../bridges/index.ts';
+import { expectContent } from '../../../contract/index.ts';
 import type { PageFunction, ServedPage } from '../../../kit/index.ts';
 import { askSuite, suiteAddress, tellFailure } from '../../../net/index.ts';
-import { expectNoRefusal } from '../../../objects/index.ts';
 import { makeAccordion } from './accordion.ts';
 
 const accordion = { container: 'container1', toggle: 'h2', speed: 400 };
@@ -29,8 +29,7 @@ export function createLeaveFunctions(
   async function viewLeaveDetailDiv(): Promise<void> {
     const place = page.find('expandyDemoDiv');
     const markup = await askSuite({ servlet: 'webqxt/jsp/LeaveCal.jsp', parameters: getLeaveParameters() });
-    expectNoRefusal(markup);
-    if (place) await page.put(place, markup);
+    if (place) await page.put(place, expectContent(markup));
   }
   const showDetail = () => void viewLeaveDetailDiv().catch((error) => tellFailure(error));
   const initExpandy = () => makeAccordion(page, accordion);

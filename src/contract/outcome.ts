@@ -1,0 +1,86 @@
+import { isWebPage, parseXml, webPageMessage } from '../base/index.ts';
+import { errorWords, readErrors, reportsErrors } from './errors.ts';
+import { SuiteFailure } from './failure.ts';
+
+/** Words with which the suite says no, as its whole answer. */
+const refusal = /^(false|fail(ed|ure)?|error|unsuccessful|no?)$/i;
+/** Results that say no. A record in the answer may have the status "N" for "new". */
+const refusedResult = /^(false|fail(ed|ure)?|error|unsuccessful)$/i;
+/** Words with which it says only yes, and codes of saved records. There is nothing in them to show. */
+const consent = /^(|true|success(ful(ly)?)?|ok|done|yes|y|null|\S*\d\S*)$/i;
+const notDone = 'The server has not done this. Please try again.';
+
+/** Members and elements that may hold the result of a change, and those that may hold the reason of a refusal. */
+const resultNames = ['result', 'status', 'success'];
+const reasonNames = ['error', 'message', 'msg', 'description', 'errormsg'];
+
+type Fields = [name: string, value: unknown][];
+
+/** Returns the outermost fields of an answer in XML or JSON; undefined for an answer in plain words. */
+function readFields(text: string): Fields | undefined {
+  try {
+    if (text.startsWith('<')) {
+      const { documentElement: root } = parseXml(text);
+      return [root, ...root.children].map(({ tagName, children, textContent }) => [
+        tagName,
+        children.length ? undefined : textContent,
+      ]);
+    }
+    if (/^[{[]/.test(text)) return Object.entries(JSON.parse(text) as object);
+  } catch {
+    throw new SuiteFailure('answer', {
+      words: 'The server has sent only a part of its answer. Please look before you try again.',
+    });
+  }
+  return undefined;
+}
+
+const findText = (fields: Fields, names: string[]): string | undefined => {
+  const found = fields.find(
+    ([name, value]) => names.includes(name.toLowerCase()) && ['string', 'boolean', 'number'].includes(typeof value),
+  );
+  return found && String(found[1]).trim();
+};
+
+/**
+ * Reads the answer to a change. Throws if the suite refuses it, if only a part of the answer has come, or if a web page
+ * came in its place. Otherwise the change is made, whatever the answer says: then the function returns the suite's own
+ * sentence, which the caller shows, since it may say otherwise; the empty text if there is none.
+ */
+export function expectNoRefusal(answer: string): string {
+  const text = answer.trim();
+  if (isWebPage(text)) throw new SuiteFailure('answer', { words: webPageMessage });
+  if (reportsErrors(text)) {
+    const reasons = readErrors(text).map(errorWords).filter(Boolean).join('\n');
+    throw new SuiteFailure('errors', { words: reasons || true });
+  }
+  const fields = readFields(text);
+  if (fields) {
+    if (refusedResult.test(findText(fields, resultNames) ?? ''))
+      throw new SuiteFailure('answer', { words: findText(fields, reasonNames) || notDone });
+    return '';
+  }
+  const words = text.replace(/^"(.*)"$/s, '$1').trim();
+  if (refusal.test(words)) throw new SuiteFailure('answer', { words: notDone });
+  return consent.test(words) ? '' : words;
+}
+
+/**
+ * Returns the answer to a request for data. Throws if the suite says no, or nothing: where an empty answer means that
+ * there are no data, the caller asks for that before.
+ */
+export function expectContent(answer: string): string {
+  if (refusal.test(answer.trim())) throw new SuiteFailure('errors', { words: true });
+  if (!answer.trim()) throw new SuiteFailure('answer', { words: true });
+  return answer;
+}
+
+/**
+ * Reads the answer to a change that the suite confirms by a settled word. Throws if the answer lacks it as a whole word,
+ * since "Unsuccessful" confirms nothing. The server's own sentence is then the reason.
+ */
+export function expectWord(answer: string, word: string): void {
+  const words = expectNoRefusal(answer);
+  if (new RegExp(`(^|[^\\p{L}\\d])${word}($|[^\\p{L}\\d])`, 'iu').test(answer)) return;
+  throw new SuiteFailure('answer', { words: words || notDone });
+}
