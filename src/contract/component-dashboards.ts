@@ -9,7 +9,7 @@ import type { CompositeDefinition } from './composites.ts';
  * may say why. Those of the type "datamodel" are data models. Column names are compared without regard to case.
  */
 export interface ComponentDashboard {
-  result: string;
+  result?: string;
   name: string;
   title: string;
   /** Separated by commas: CURRENT_MONTH, CURRENT_YEAR, or a text as it stands. */
@@ -21,6 +21,34 @@ export interface ComponentDashboard {
   links?: DashboardLink[];
   /** Tiles that open in the place of another one, by the name that its `link_metadata` gives. */
   drill_downs?: Record<string, TileDefinition>;
+}
+
+/** Members of metadata that are texts. Servers may write them as numbers: a year, or the flag 1. */
+const textMembers = new Set(
+  'changedValue default_value FormNo link_columns multi_opt show_ontitle sortOrder sub_title title'.split(' '),
+);
+
+const isEmptyValue = (value: unknown) => value === '' || (Array.isArray(value) && !value.length);
+
+/**
+ * Copies a part of metadata without members that are `null`, which mean the same as missing ones. An empty
+ * `changedValue` is left out, too: only the user can empty a filter, and in metadata the default counts.
+ */
+function tidyMetadata(value: unknown, name = ''): unknown {
+  if (typeof value === 'number' && textMembers.has(name)) return String(value);
+  if (Array.isArray(value)) return value.filter((item) => item !== null).map((item) => tidyMetadata(item, name));
+  if (value === null || typeof value !== 'object') return value;
+  const members = Object.entries(value).filter(
+    ([key, member]) => member !== null && !(key === 'changedValue' && isEmptyValue(member)),
+  );
+  return Object.fromEntries(members.map(([key, member]) => [key, tidyMetadata(member, key)]));
+}
+
+/** Reads the metadata of a dashboard. Null for the answer to a name that the suite does not know. */
+export function readComponentDashboard(answer: unknown): ComponentDashboard | null {
+  const dashboard = tidyMetadata(answer) as Partial<ComponentDashboard> | null;
+  const { result = 'success', views } = dashboard ?? {};
+  return result === 'success' && Array.isArray(views) ? (dashboard as ComponentDashboard) : null;
 }
 
 const dashboardPrefix = 'dashboard_';
@@ -89,6 +117,20 @@ export interface SourceAnswer {
   /** Rows; some kinds of tile ask for a record of their own. */
   data?: unknown;
   [key: string]: unknown;
+}
+
+/**
+ * Reads the answer of a data source. The rows may stand alone, and they may be a JSON text. Throws when such a text is
+ * broken, and when there is no answer.
+ */
+export function readSourceAnswer(answer: unknown): SourceAnswer {
+  const parse = (value: unknown) =>
+    typeof value === 'string' ? (JSON.parse(value.trim() || 'null') as unknown) : value;
+  const content = parse(answer) as unknown[] | SourceAnswer | null;
+  if (!content) throw new Error('no answer');
+  if (Array.isArray(content)) return { data: content };
+  const { data, ...others } = content;
+  return data === undefined ? others : { ...others, data: parse(data) };
 }
 
 /** Definition of a tile. Each kind of tile reads only its own parts, so that the list may grow. */

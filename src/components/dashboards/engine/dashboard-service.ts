@@ -4,6 +4,7 @@ import { messageOf, perSession, writeLog } from '../../../base/index.ts';
 import {
   componentCopies,
   dashboardCopyKey,
+  readComponentDashboard,
   sourceCallbacks,
   type ComponentDashboard,
   type DashboardRow,
@@ -18,7 +19,7 @@ import { askForJson, isOutOfReach } from '../../core/server.ts';
 import { getDefaultDate, LAST, NEXT, QUARTER } from './default-dates.ts';
 import { currentValueOf, filteredRows, filterStringOf, kindOf, scopeOf } from './filters.ts';
 import { OpenDashboard } from './open-dashboard.ts';
-import { columnIn, rowsOf } from './rows.ts';
+import { columnIn, readAnswer, rowsOf } from './rows.ts';
 
 /** The answer of a data source. It is an earlier copy when the server is out of reach. */
 export interface LoadedData {
@@ -71,13 +72,15 @@ export class DashboardService {
   async getMetadata(name: string): Promise<ComponentDashboard> {
     const key = dashboardCopyKey(name);
     try {
-      const metadata = await askForJson<ComponentDashboard>({ servlet: this.SERVICE_URL + encodeURIComponent(name) });
-      if (metadata.result !== 'success') throw new Error(`The server knows no dashboard "${name}".`);
+      const answer = await askForJson<unknown>({ servlet: this.SERVICE_URL + encodeURIComponent(name) });
+      const metadata = readComponentDashboard(answer);
+      if (!metadata) throw new Error(`The server knows no dashboard "${name}".`);
       componentCopies.put(key, JSON.stringify(metadata));
       return metadata;
     } catch (error) {
       const copy = isOutOfReach(error) && componentCopies.get(key);
-      if (copy) return JSON.parse(copy) as ComponentDashboard;
+      const metadata = copy && readComponentDashboard(JSON.parse(copy));
+      if (metadata) return metadata;
       throw error;
     }
   }
@@ -125,8 +128,8 @@ export class DashboardService {
   private async askServlet(value: string, filters: FilterDefinition[]): Promise<LoadedData> {
     const parameters = Object.fromEntries(filters.map((one) => [one.col_name, currentValueOf(one, this.dateFormat)]));
     try {
-      const answer = await askForJson<SourceAnswer>({ servlet: value, parameters }, this.copyKeyOf(value, filters));
-      return { answer, isCopy: false };
+      const answer = await askForJson<unknown>({ servlet: value, parameters }, this.copyKeyOf(value, filters));
+      return { answer: readAnswer(answer), isCopy: false };
     } catch (error) {
       const answer = isOutOfReach(error) && this.findCopy(value, filters);
       if (answer) return { answer, isCopy: true };
@@ -146,13 +149,13 @@ export class DashboardService {
    */
   private findCopy(value: string, filters: FilterDefinition[]): SourceAnswer | null {
     const copy = componentCopies.get(this.copyKeyOf(value, filters));
-    if (copy) return JSON.parse(copy) as SourceAnswer;
+    if (copy) return readAnswer(JSON.parse(copy));
     const chosen = filters.filter(
       (one) => kindOf(one) === 'value' && !one.default_value && currentValueOf(one, this.dateFormat),
     );
     const widerFilters = filters.map((one) => (chosen.includes(one) ? { ...one, changedValue: '' } : one));
     const widerCopy = componentCopies.get(this.copyKeyOf(value, widerFilters));
-    const rows = widerCopy ? rowsOf(JSON.parse(widerCopy)) : [];
+    const rows = widerCopy ? rowsOf(readAnswer(JSON.parse(widerCopy))) : [];
     const hasColumns = rows.length > 0 && chosen.every(({ col_name }) => columnIn(rows[0], col_name) in rows[0]!);
     const data = hasColumns ? filteredRows(rows, chosen, this.dateFormat) : [];
     return data.length ? { data } : null;

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { formatDate } from '../../../base/index.ts';
-import type { DashboardRow, FilterDefinition } from '../../../contract/index.ts';
+import { readComponentDashboard, type DashboardRow, type FilterDefinition } from '../../../contract/index.ts';
 import { getDefaultDate } from './default-dates.ts';
-import { filterStringOf, filtersFrom, getDashboardSubtitle, scopeOf, filteredRows } from './filters.ts';
-import { rowsOf, textIn } from './rows.ts';
+import { currentValueOf, filterStringOf, filtersFrom, getDashboardSubtitle, scopeOf, filteredRows } from './filters.ts';
+import { readAnswer, rowsOf, textIn } from './rows.ts';
 
 beforeEach(() => vi.useFakeTimers({ now: new Date(2026, 4, 31, 10, 30) }));
 afterEach(() => vi.useRealTimers());
@@ -95,4 +95,36 @@ test('rows are found and filtered whatever their columns are called', () => {
   const ofAnotherTile = filter({ col_name: 'PURPOSE', changedValue: 'Order' });
   expect(suiting([filter({ col_name: 'region' }), ofAnotherTile])).toEqual(['N', 'S']);
   expect([rowsOf(null), rowsOf({ data: 'x' }), rowsOf({ DETAILS: [{ a: 1 }] })]).toEqual([[], [], [{ a: 1 }]]);
+});
+
+test.each([
+  ['a list in the answer', { data: [{ A: 1 }] }],
+  ['a list alone', [{ A: 1 }]],
+  ['a text in the answer', { data: '[{"A":1}]' }],
+  ['a text alone', '{"data":{"data":[{"A":1}]}}'],
+])('rows may come as %s', (_, answer) => {
+  expect(rowsOf(readAnswer(answer))).toEqual([{ A: 1 }]);
+});
+
+test.each([
+  [
+    'its default where metadata have an empty value',
+    { type: 5, changedValue: '', default_value: 'CURRENT_DATE' },
+    '05/2026',
+  ],
+  ['a default that is a number', { type: 6, changedValue: null, default_value: 2025 }, '2025'],
+  ['the value that metadata give', { changedValue: 7, default_value: 8 }, '7'],
+])('a filter begins with %s', (_, rest, value) => {
+  const answer = { views: [], filters: { filter: [{ col_name: 'A', col_descr: 'Area', type: '1', ...rest }] } };
+  const [read] = readComponentDashboard(answer)!.filters!.filter;
+  expect(currentValueOf(read!, format)).toBe(value);
+  expect(currentValueOf({ ...read!, changedValue: '' }, format)).toBe('');
+});
+
+test('a name that the suite does not know has no dashboard', () => {
+  expect([{ result: 'unknown' }, { result: 'error', views: [] }, null].map(readComponentDashboard)).toEqual([
+    null,
+    null,
+    null,
+  ]);
 });

@@ -1,4 +1,14 @@
-import type { DashboardRow } from '../../../contract/index.ts';
+import { readSourceAnswer, type DashboardRow, type SourceAnswer } from '../../../contract/index.ts';
+import { unreadable } from '../../core/server.ts';
+
+/** Reads the answer of a data source. Its error has words for the user. */
+export function readAnswer(answer: unknown): SourceAnswer {
+  try {
+    return readSourceAnswer(answer);
+  } catch {
+    throw unreadable();
+  }
+}
 
 /** The rows in the answer of a data source, however deep they lie. None when the answer has no rows. */
 export function rowsOf(answer: unknown): DashboardRow[] {

@@ -1,5 +1,5 @@
 import type { Aggregation, CardRow, DashboardRow, RowShape, SourceAnswer } from '../../../../contract/index.ts';
-import { rowsOf } from '../../engine/rows.ts';
+import { readAnswer, rowsOf } from '../../engine/rows.ts';
 import { APPLY_AGGREGATION, DEEP_CLONE, formatData, RANK, SORT_BY, updateStorageValue } from './composite-utils.ts';
 
 /** Rows of a tile, with the groups that its panels have made of them, since many panels need the same groups. */
@@ -12,16 +12,8 @@ const rowsByAnswer = new WeakMap<SourceAnswer, SharedRows>();
 /** Reads the data of a tile: a list, or the JSON text of one. */
 export function readRows(answer: SourceAnswer): SharedRows {
   let sharedRows = rowsByAnswer.get(answer);
-  if (!sharedRows) rowsByAnswer.set(answer, (sharedRows = { rows: parseRows(answer), groups: new Map() }));
+  if (!sharedRows) rowsByAnswer.set(answer, (sharedRows = { rows: rowsOf(readAnswer(answer)), groups: new Map() }));
   return sharedRows;
-}
-function parseRows(answer: SourceAnswer): DashboardRow[] {
-  if (typeof answer.data !== 'string') return rowsOf(answer);
-  try {
-    return rowsOf(JSON.parse(answer.data));
-  } catch {
-    throw new Error('The answer of the server cannot be read. Please try again.');
-  }
 }
 
 /** Groups of the tile's rows, one row each. They are made once for all panels that need them. */
