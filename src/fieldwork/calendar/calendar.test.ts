@@ -156,8 +156,48 @@ test('a deletion is asked for once, whatever is refreshed after it', async () =>
   await vi.waitFor(() => expect(alert).toHaveBeenCalledExactlyOnceWith('Syncing data complete'));
   suite.try('status500', { match: 'GET_DATA' });
   button('Synchronise').click();
-  await vi.waitFor(() => expect(note()).toContain('The calendar could not be loaded.'));
+  await vi.waitFor(() => expect(note()).toContain('The calendar of May 2024 could not be loaded.'));
   expect(alert).toHaveBeenCalledOnce();
+});
+
+test('a month that could not be loaded says so as long as it shows, whatever other months answer', async () => {
+  suite.try('status500', { match: 'GET_DATA' });
+  await open('Month');
+  const fault = 'The calendar of May 2024 could not be loaded.';
+  await vi.waitFor(() => expect(note()).toContain(fault));
+  button('Next').click();
+  await vi.waitFor(() => expect(sent('GET_DATA')).toHaveLength(2));
+  await vi.waitFor(() => expect(note()).toBe(''));
+  suite.try('never', { match: 'GET_DATA' });
+  button('Previous').click();
+  await vi.waitFor(() => expect(note()).toContain(fault));
+});
+
+test('after a lost answer the calendar shows what the server has done', async () => {
+  await open();
+  await vi.waitFor(() => expect(entryOf('PV-1')).toBeTruthy());
+  const answer = suite.answer.bind(suite);
+  vi.spyOn(suite, 'answer').mockImplementation(async (request) => {
+    const whole = await answer(request);
+    if (new TextDecoder().decode(request.body as Uint8Array).includes('DEL_TRAN')) throw new TypeError('lost');
+    return whole;
+  });
+  entryOf('PV-1').focus();
+  await userEvent.keyboard('{Delete}');
+  await vi.waitFor(() => expect(sent('DEL_TRAN')).toHaveLength(1));
+  await vi.waitFor(() => expect(entryOf('PV-1')).toBeFalsy());
+});
+
+test('a spreadsheet is made of a new answer only', async () => {
+  await open();
+  await vi.waitFor(() => expect(entryOf('PV-1')).toBeTruthy());
+  suite.try('status500', { match: 'GET_DATA' });
+  button('Export').click();
+  await vi.waitFor(() => expect(button('Spreadsheet')).toBeTruthy());
+  button('Spreadsheet').click();
+  const text = 'Nothing was exported, because the calendar could not be loaded.';
+  await vi.waitFor(() => expect(alert).toHaveBeenCalledWith(text));
+  expect(suite.requests.some(({ url }) => url.includes('CalendarDownloadServlet'))).toBe(false);
 });
 
 test('a confirmed plan can be read, and stays as it is', async () => {

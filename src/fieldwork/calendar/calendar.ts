@@ -138,7 +138,8 @@ export class MVeltoCalendar extends WallToWallPanel {
       await syncHeaderDataFiles(data.monthOf(this.holder.date)?.files ?? []);
       await data.renew();
       // The calendar itself shows that it could not be loaded.
-      if (data.failure === null) await VeltoAlertBox.getInstance().showAlert('Syncing data complete');
+      if (!data.failuresOf([this.holder.date]).length)
+        await VeltoAlertBox.getInstance().showAlert('Syncing data complete');
     } catch (error) {
       tellFailure(error);
     }
@@ -153,8 +154,10 @@ export class MVeltoCalendar extends WallToWallPanel {
     const exportFunctions: Record<string, () => Promise<void>> = {
       Spreadsheet: async () => {
         // The server's files hold the entries that were requested last, so these are requested again.
-        await data.refreshCalendar();
-        await downloadExcelFiles(data.monthOf(holder.date)?.files ?? [], holder.calObjName, name);
+        const { date } = holder;
+        if (!(await data.refreshCalendar(date)))
+          return showAlert('Nothing was exported, because the calendar could not be loaded.');
+        await downloadExcelFiles(data.monthOf(date)?.files ?? [], holder.calObjName, name);
       },
       'Calendar of this device': async () => {
         const planned = entries.filter(({ id }) => !isSlot(readEntryId(id).objName));

@@ -76,7 +76,7 @@ export class CalendarComponent extends Panel {
     const size = new ResizeObserver(() => this.placeAddButton());
     size.observe(this.element);
     this.onDispose(() => size.disconnect());
-    this.listen(window, 'online', () => void data.refreshCalendar());
+    this.listen(window, 'online', () => this.loadAgain(this.shownMonths));
     for (const news of ['changed', 'gone'] as const) this.onDispose(offlineNews.on(news, () => this.countWaiting()));
   }
 
@@ -128,16 +128,26 @@ export class CalendarComponent extends Panel {
     this.load();
   }
 
+  /** A date in each month that the page shows. A week may lie in two months, each with a plan of its own. */
+  private get shownMonths(): [Date, ...Date[]] {
+    const { date, targetView } = this.holder;
+    const { first, days } = this.widget.page.period;
+    const otherDate = [first, addDays(first, days - 1)].find((day) => !isSameMonth(day, date));
+    return otherDate && targetView !== 'MONTHLY' ? [date, otherDate] : [date];
+  }
+
   private load(): void {
     const { holder } = this;
     if (holder.highlightedDate && !isSameMonth(holder.highlightedDate, holder.date)) holder.highlightedDate = null;
     const { data } = this.utility;
-    void data.load(holder.date).then(() => Promise.all([this.utility.prepare(), this.countWaiting()]));
-    const { first, days } = this.widget.page.period;
-    const otherMonthDay = [first, addDays(first, days - 1)].find((day) => !isSameMonth(day, holder.date));
-    // A week may lie in two months, each with a plan of its own.
-    if (otherMonthDay && holder.targetView !== 'MONTHLY') void data.load(otherMonthDay);
+    const [date, ...otherDates] = this.shownMonths;
+    void data.load(date).then(() => Promise.all([this.utility.prepare(), this.countWaiting()]));
+    for (const otherDate of otherDates) void data.load(otherDate);
     this.frame?.showCalendarDbrFrame(formatDate(holder.date, 'yyyyMM'));
+  }
+
+  private loadAgain(months: readonly Date[]): void {
+    for (const date of months) void this.utility.data.refreshCalendar(date);
   }
 
   private select(view: TargetView): void {
@@ -236,16 +246,23 @@ export class CalendarComponent extends Panel {
     const month = data.monthOf(this.holder.date);
     const offline = `${unreachedReason()} ${month ? 'The calendar is as you last saw it.' : 'This month is not on the device yet.'}`;
     const unreadable = (month?.faults ?? []).map((fault) => `Left out: ${fault}`);
-    const messages =
-      data.failure === null ? unreadable : [data.isOffline ? offline : 'The calendar could not be loaded.'];
+    const failures = data.failuresOf(this.shownMonths);
+    const failureTexts = failures.some(({ isOffline }) => isOffline)
+      ? [offline]
+      : failures.map(({ date }) => `The calendar of ${formatDate(date, 'MMM yyyy')} could not be loaded.`);
+    const messages = failures.length ? failureTexts : unreadable;
     if (waiting) messages.push(waiting === 1 ? '1 entry waits to be sent.' : `${waiting} entries wait to be sent.`);
-    const again = h('button', { type: 'button', onclick: () => void data.refreshCalendar() }, 'Try again');
-    const detail = data.failure && !month ? [h('small', {}, data.failure)] : [];
+    const again = h(
+      'button',
+      { type: 'button', onclick: () => this.loadAgain(failures.map(({ date }) => date)) },
+      'Try again',
+    );
+    const reason = month ? '' : failures.find(({ reason }) => reason)?.reason;
     this.notice.hidden = !messages.length;
     this.notice.replaceChildren(
       ...messages.map((text) => h('span', {}, text)),
-      ...detail,
-      ...(data.failure === null ? [] : [again]),
+      ...(reason ? [h('small', {}, reason)] : []),
+      ...(failures.length ? [again] : []),
     );
   }
 

@@ -1,7 +1,7 @@
 import { startOfDay } from 'date-fns';
 import { checkNull, Events, formatDate, messageOf, VeltoConstants, writeLog } from '../../base/index.ts';
 import { calendarServlet, readCalendar, type CalendarAnswer } from '../../contract/index.ts';
-import { askSuite, isOffline, SuiteFailure } from '../../net/index.ts';
+import { askSuite, failureText, isOffline, SuiteFailure } from '../../net/index.ts';
 import { cacheKey, requestServlet, transformToXml } from '../../objects/index.ts';
 import { userCopy } from '../../storage/index.ts';
 import type { CalendarHolder } from './holder.ts';
@@ -16,15 +16,22 @@ export interface Month extends CalendarAnswer {
   answeredAt: number;
 }
 
+/** Why the last request for a month has failed. */
+export interface MonthFailure {
+  /** A day of the month, by which it is asked for again. */
+  date: Date;
+  isOffline: boolean;
+  /** Empty if the user knows the reason already. */
+  reason: string;
+}
+
 /** Milliseconds for which an answer is used without asking again. */
 const freshness = 60_000;
 
 /** The server's answers about a calendar, month by month. Without a network, copies of earlier answers are used. */
 export class CalendarData {
   readonly events = new Events<{ change: CalendarData }>();
-  isOffline = false;
-  /** The reason why the last request has failed; empty if the user knows it already, null after a success. */
-  failure: string | null = null;
+  private readonly failures = new Map<string, MonthFailure>();
   private readonly months = new Map<string, Month>();
   private readonly lastRequests = new Map<string, symbol>();
 
@@ -36,6 +43,12 @@ export class CalendarData {
 
   monthOf(date: Date): Month | undefined {
     return this.months.get(this.nameOf(date));
+  }
+
+  /** The failures of the months in which these dates lie, each once. */
+  failuresOf(dates: readonly Date[]): MonthFailure[] {
+    const names = new Set(dates.map((date) => this.nameOf(date)));
+    return [...names].flatMap((name) => this.failures.get(name) ?? []);
   }
 
   /** Any month that is loaded, for facts that are the same in all months. */
@@ -52,7 +65,8 @@ export class CalendarData {
     if (isOld || isOffline()) await this.refreshCalendar(date);
   }
 
-  async refreshCalendar(date = this.holder.date): Promise<void> {
+  /** Asks the server for the month of a date. Returns false if this request brought no answer. */
+  async refreshCalendar(date = this.holder.date): Promise<boolean> {
     const name = this.nameOf(date);
     // Of several requests for a month only the last one counts.
     const request = Symbol(name);
@@ -60,15 +74,16 @@ export class CalendarData {
     this.events.emit('change', this);
     try {
       const text = await (this.holder.definition?.styleSheet ? this.getCalendarDataFromDB() : this.requestMonth(date));
-      if (this.lastRequests.get(name) !== request) return;
+      if (this.lastRequests.get(name) !== request) return false;
       this.setMonth(name, text, Date.now());
-      this.failure = null;
-      this.isOffline = false;
+      this.failures.delete(name);
       await userCopy(name).keep(text);
+      return true;
     } catch (error) {
-      if (this.lastRequests.get(name) !== request) return;
-      this.isOffline = isOffline() || (error instanceof SuiteFailure && error.reason === 'network');
-      this.failure = error instanceof SuiteFailure && error.isKnown ? '' : messageOf(error);
+      if (this.lastRequests.get(name) !== request) return false;
+      const isUnreached = isOffline() || (error instanceof SuiteFailure && error.reason === 'network');
+      this.failures.set(name, { date, isOffline: isUnreached, reason: failureText(error) });
+      return false;
     } finally {
       if (this.lastRequests.get(name) === request) this.lastRequests.delete(name);
       this.events.emit('change', this);

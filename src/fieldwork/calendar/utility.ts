@@ -146,7 +146,7 @@ export class VeltoCalendarUtility {
         ((await this.getRightsChars(objName)).has('E') ? '' : noUpdateRight);
       if (lock) return showAlert(lock);
       if (!(await alertBox().showConfirm(`Are you sure you want to update the calendar entry"${entry.title}"`))) return;
-      const answer = await this.send('SAVE_DATA', this.objName, {
+      const answer = await this.change('SAVE_DATA', this.objName, {
         id: entryKey(readEntryId(entry.id)),
         eventStartDate: this.write(start),
         eventEndDate: this.write(entry.allDay ? addDays(end, -1) : end),
@@ -165,7 +165,7 @@ export class VeltoCalendarUtility {
       if (planRefusals[confirmed]) return showAlert(planRefusals[confirmed].remove);
       if (!(await this.getRightsChars(objName)).has('D')) return showAlert(noDeleteRight);
       if (!(await alertBox().showConfirm(`Are you sure you want to delete calendar entry"${entry.title}"`))) return;
-      const answer = await this.send('DEL_TRAN', this.objName, {
+      const answer = await this.change('DEL_TRAN', this.objName, {
         OBJ_NAME: objName,
         id: entryKey({ objName, tranId }),
         pkValues: entry.pkValues || `${this.writeDay(entry.start)},${this.holder.userArg || VeltoConstants.userId}`,
@@ -188,7 +188,7 @@ export class VeltoCalendarUtility {
       )
         return;
       const parameters = { YEAR: date.getFullYear(), month: date.getMonth() + 1, USER_ARG: userArg };
-      const words = await this.send(
+      const words = await this.change(
         action === 'C' ? 'CONFIRM_PLAN' : 'SUBMIT_PLAN',
         this.holder.calObjName,
         parameters,
@@ -231,6 +231,16 @@ export class VeltoCalendarUtility {
   private send(ACTION: string, calObjName: string, parameters: Parameters): Promise<string> {
     const common = { calObjName, ACTION, VIEW_MODE: 'G', VIEW_TYPE: this.holder.targetView };
     return askSuite({ servlet: calendarServlet, method: 'POST', parameters: { ...common, ...parameters } });
+  }
+
+  /** Changes the calendar on the server. After a failure, which may be a lost answer, the calendar is loaded anew. */
+  private async change(action: string, calObjName: string, parameters: Parameters): Promise<string> {
+    try {
+      return await this.send(action, calObjName, parameters);
+    } catch (error) {
+      void this.data.renew();
+      throw error;
+    }
   }
 
   async getRightsChars(editorObjName: string, quiet = false): Promise<Set<string>> {
