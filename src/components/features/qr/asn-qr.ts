@@ -105,8 +105,8 @@ export class AsnQrComponent implements OnInit, PluginComponent {
   private readonly area = viewChild<ElementRef<HTMLElement>>('area');
   private readonly line = viewChild<ElementRef<HTMLElement>>('line');
   private readonly service = inject(WMSService);
-  /** Reference of the request for new codes. It stays until the server has made them, however often it is asked. */
-  private reference = String(getRandomNumber());
+  /** References of requests for new codes, by the chosen lines. They stay until the server has made the codes. */
+  private references: Record<string, string> = {};
 
   constructor() {
     // The form appears above the codes, and may be out of sight. The focus brings it into view.
@@ -131,12 +131,13 @@ export class AsnQrComponent implements OnInit, PluginComponent {
 
   /** Opens the form that asks for the lines that need new codes. */
   protected regenerate(): void {
-    this.reference = String(getRandomNumber());
+    this.references = {};
     this.reGenerateAsn.set(true);
   }
 
   protected async makeNew(line: string): Promise<void> {
-    const isDone = await this.loadCodes(() => this.service.regenrateQrData(this.asnNo(), line, this.reference));
+    const reference = (this.references[line] ??= String(getRandomNumber()));
+    const isDone = await this.loadCodes(() => this.service.regenrateQrData(this.asnNo(), line, reference));
     if (isDone) this.reGenerateAsn.set(false);
   }
 

@@ -62,3 +62,18 @@ test('a shipping notice gets new codes once, whatever its number holds', async (
   await expect.poll(() => pictures().filter((one) => one !== first && one !== second).length).toBe(1);
   expect(pictures()[0]).toBe(first);
 });
+
+test('after a lost answer for one line, all lines get new codes', async () => {
+  await show(AsnQrComponent, { pluginMetadata: new ConfigMap([['compData', { feedData: { ASN_NO: 'ASN-2041' } }]]) });
+  await expect.element(page.getByRole('img', { name: 'QR code of line 2' })).toBeVisible();
+  const pictures = () => [...document.querySelectorAll('img')].map(({ src }) => src);
+  const first = pictures();
+  await page.getByRole('button', { name: 'Regenerate' }).click();
+  await page.getByLabelText('New codes for').selectOptions('1');
+  suite.try('half', { match: 'regenrateQrData' });
+  await page.getByRole('button', { name: 'Make new codes' }).click();
+  await expect.element(page.getByRole('alert')).toBeVisible();
+  await page.getByLabelText('New codes for').selectOptions('ALL');
+  await page.getByRole('button', { name: 'Make new codes' }).click();
+  await expect.poll(() => pictures().filter((one) => first.includes(one))).toEqual([]);
+});
