@@ -1,5 +1,5 @@
 import { show } from '../../core/for-tests.ts';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { bookingsOf } from '../../../../server/conversations/appointments.ts';
 import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
@@ -9,6 +9,7 @@ import { pageFunctions } from '../../../reports/component-dashboard/page-glue/in
 import { ConfigMap } from '../../core/plugin-config.ts';
 import { visitDaysOf } from './appointment-time.ts';
 import { DoctorAppointmentComponent } from './appointment.ts';
+import { PatientFamilyComponent } from './patient-family.ts';
 import { to24Hours } from './times.ts';
 import { DoctorVisitFormComponent } from './visit-form.ts';
 import { visitPlaceOf } from './visit-place.ts';
@@ -122,6 +123,23 @@ test('a booking whose answer got lost is there again, and counts once; another d
   await press('OK');
   expect(bookedDoctors()).toEqual(['Dr Kofi Mensah', 'Dr Arun Pillai']);
   expect(await pageFunctions.findWork('doctor-bookings')).toBeNull();
+});
+
+test('documents of a new family member still belong to him after the app has ended', async () => {
+  const addAttachment = vi.fn((_objName: string, _refSeries: string, _refId: string) => null);
+  exportToWindow({ addAttachment });
+  const refIds = () => addAttachment.mock.calls.map(([, , refId]) => refId);
+  await show(PatientFamilyComponent);
+  await expect.poll(refIds).toHaveLength(1);
+  await expect.poll(() => pageFunctions.findWork('patient-family-documents')).toBe(refIds()[0]);
+  VeltoGlobal.getInstance().setSignedIn(false);
+  await show(PatientFamilyComponent);
+  await expect.poll(refIds).toHaveLength(2);
+  // After the form was left, another member gets documents of his own.
+  await show(PatientFamilyComponent);
+  await expect.poll(refIds).toHaveLength(3);
+  const [first, second, third] = refIds();
+  expect([second === first, third === first]).toEqual([true, false]);
 });
 
 test('what a doctor has not saved yet is there again after the session has ended', async () => {

@@ -2,6 +2,7 @@ import {
   afterNextRender,
   ChangeDetectionStrategy,
   Component,
+  DestroyRef,
   ElementRef,
   inject,
   input,
@@ -11,7 +12,7 @@ import {
 } from '@angular/core';
 import { familyDocuments, type FamilyForm, type FamilyMember } from '../../../contract/index.ts';
 import { Attempt } from '../../core/attempt.ts';
-import { FormWork } from '../../core/kept-work.ts';
+import { FormWork, KeptWork } from '../../core/kept-work.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { page } from '../../core/page.ts';
 import { unreadable } from '../../core/server.ts';
@@ -50,6 +51,8 @@ const optionsOf = (...keys: string[]) => keys.map((key) => ({ key }));
     @if (doctorAppoitmentStatus()) {
       <p>{{ doctorAppoitmentStatus() }}</p>
     }
+    <h3 [hidden]="!hasDocuments()">Documents</h3>
+    <div #documents id="attachment"></div>
     <dynamic-form-builder
       buttonLabel="Add"
       [fields]="getFields"
@@ -58,8 +61,6 @@ const optionsOf = (...keys: string[]) => keys.map((key) => ({ key }));
       (onSubmit)="onSubmit($any($event))"
     />
     <qv-message [loading]="saving.isRunning()" [failure]="saving.failure()" />
-    <h3 [hidden]="!hasDocuments()">Documents</h3>
-    <div #documents id="attachment"></div>
   `,
 })
 export class PatientFamilyComponent {
@@ -85,26 +86,36 @@ export class PatientFamilyComponent {
   protected readonly hasDocuments = signal(false);
   private readonly documents = viewChild.required<ElementRef<HTMLElement>>('documents');
   private readonly service = inject(DoctorService);
-  /** The documents are stored under this id, because the member gets his number only when he is saved. */
-  private readonly refId = makeUniqueId(10);
   protected readonly work = new FormWork('patient-family');
+  private readonly refIdWork = new KeptWork<string>('patient-family-documents');
+  /**
+   * The documents are stored under this id, because the member gets his number only when he is saved. The device keeps
+   * it from the start, so that they still belong to him when the app has ended before.
+   */
+  private readonly refId = this.findRefId();
 
   constructor() {
-    afterNextRender(() => {
-      const { objName, refSeries } = familyDocuments;
-      const documents = page.addAttachment(objName, refSeries, this.refId);
-      if (documents) this.documents().nativeElement.append(documents);
-      this.hasDocuments.set(Boolean(documents));
-    });
+    afterNextRender(() => void this.showDocuments());
+    inject(DestroyRef).onDestroy(() => this.refIdWork.end());
+  }
+
+  private async findRefId(): Promise<string> {
+    const refId = (await this.refIdWork.find()) ?? makeUniqueId(10);
+    this.refIdWork.keep(refId);
+    return refId;
+  }
+  private async showDocuments(): Promise<void> {
+    const { objName, refSeries } = familyDocuments;
+    const documents = page.addAttachment(objName, refSeries, await this.refId);
+    if (documents) this.documents().nativeElement.append(documents);
+    this.hasDocuments.set(Boolean(documents));
   }
 
   protected async onSubmit(entered: Omit<FamilyForm, 'REF_ID'>): Promise<void> {
     this.errorFlag.set(true);
     await this.saving.run(async () => {
-      const { PATIENT_REF_NO } = await this.service.addFamilyMember(
-        { ...entered, REF_ID: this.refId },
-        this.work.reference,
-      );
+      const member = { ...entered, REF_ID: await this.refId };
+      const { PATIENT_REF_NO } = await this.service.addFamilyMember(member, this.work.reference);
       if (!PATIENT_REF_NO) throw unreadable();
       this.patientStatus.emit({ PATIENT_REF_NO, REL_NAME: `${entered.RELATION}: ${entered.NAME}` });
     });
