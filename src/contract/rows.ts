@@ -69,8 +69,8 @@ export const writeAttributeNode = (state: RowState, isChanged = false): string =
 function readRow(element: Element): TransactionRow {
   const row: TransactionRow = {
     formNo: Number(element.tagName.slice('Detail'.length)),
-    // A text behind a colon is no part of the number.
-    domId: parseInt(element.getAttribute('domID') ?? '', 10) || 0,
+    // A text behind a colon is no part of the number. Tax lines may write the attribute's name in another way.
+    domId: parseInt(element.getAttribute('domID') ?? element.getAttribute('domId') ?? '', 10) || 0,
     dbId: element.getAttribute('dbID') ?? '',
     values: {},
   };

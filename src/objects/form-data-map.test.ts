@@ -73,3 +73,14 @@ test('an item change brings what the server worked out and leaves what was typed
   expect(map.applyItemChange(answer, sent)).toEqual(['Detail1.1.total', 'Detail2.1.rate', 'Detail2.1.amount']);
   expect(map.getRow(2, 1)?.values).toEqual({ qty: '3', rate: '9', note: 'typed meanwhile', amount: '27' });
 });
+
+test('an item change brings the tax lines, unless the user has changed them since', () => {
+  const map = mapOf({ ...row(2, 1, 'E'), taxes: 'sent' }, { ...row(2, 2, 'E'), taxes: 'sent' });
+  const sent = structuredClone(map.getRows(2));
+  map.getRow(2, 2)!.taxes = 'changed';
+  map.applyItemChange(
+    [1, 2].map((domId) => ({ ...row(2, domId, 'E'), taxes: 'answered' })),
+    sent,
+  );
+  expect(map.getRows(2).map(({ taxes }) => taxes)).toEqual(['answered', 'changed']);
+});

@@ -169,7 +169,7 @@ export class FormDataMap {
 
   /**
    * Applies the values that the server has calculated after a change, and gives the ids of the changed fields. `sent`
-   * are the rows as they were sent: fields that the user has changed since then keep his values.
+   * are the rows as they were sent: fields and tax lines that the user has changed since then keep his values.
    */
   applyItemChange(rows: TransactionRow[], sent: TransactionRow[]): string[] {
     const changed: string[] = [];
@@ -182,6 +182,7 @@ export class FormDataMap {
       }
       const sentRow = sent.find((other) => other.formNo === formNo && other.domId === domId) ?? current;
       current.state = row.state ?? current.state;
+      if (row.taxes !== undefined && sentRow.taxes === current.taxes) current.taxes = row.taxes;
       for (const [name, value] of Object.entries(row.values)) {
         if (value === current.values[name] || sentRow.values[name] !== current.values[name]) continue;
         current.values[name] = value;

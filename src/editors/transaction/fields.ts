@@ -152,7 +152,9 @@ export class Fields {
     const sent = structuredClone(data.getRows(formNo).filter(isAffected));
     try {
       const isTax = formNo === taxForm;
-      const rows = isTax ? await taxes.askItemChange(field, signal) : await server.askItemChange(field, sent, signal);
+      const rows = isTax
+        ? await taxes.askItemChange(field, signal)
+        : taxes.keepEntered(await server.askItemChange(field, sent, signal), field);
       if (!signal.aborted) events.emit('fields', data.applyItemChange(rows.filter(isAffected), sent));
     } catch (error) {
       const reason = error instanceof SuiteFailure ? error.reason : 'answer';

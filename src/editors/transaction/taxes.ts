@@ -17,6 +17,9 @@ const servlet = 'VeltoEditorHandlerServlet';
 /** Text in place of an amount that the server has not worked out. */
 const unknownAmount = '–';
 
+const lineKeyOf = ({ formNo, domId }: TransactionRow, line: TransactionRow) =>
+  `${formNo}.${domId}.${line.domId} ${line.values.tax_code ?? ''}`;
+
 /**
  * The tax lines of a row. They are stored inside the row that they tax; while their list is open, they are also rows of
  * a form of their own.
@@ -27,6 +30,10 @@ export class Taxes {
    * the tax lines are opened.
    */
   isRecalculated: boolean | undefined;
+  /** Percentages by row number, as they were when the list of tax lines opened. */
+  private openedPercentages = new Map<number, string | undefined>();
+  /** Percentages that the user has entered, by taxed row and tax line. */
+  private readonly enteredPercentages = new Map<string, string>();
 
   constructor(
     private readonly transaction: TransactionState,
@@ -62,12 +69,49 @@ export class Taxes {
     return writeTaxLines(lines);
   }
 
+  /** Remembers the percentages that the user has entered in the list at hand, or forgets them. */
+  private noteEntered(row: TransactionRow, isRecalculation: boolean): void {
+    for (const line of this.transaction.data.getRows(taxForm)) {
+      const key = lineKeyOf(row, line);
+      const { tax_perc: percentage = '' } = line.values;
+      const isEntered = percentage !== this.openedPercentages.get(line.domId) || this.enteredPercentages.has(key);
+      if (isRecalculation) this.enteredPercentages.delete(key);
+      else if (isEntered) this.enteredPercentages.set(key, percentage);
+    }
+  }
+
+  /**
+   * Returns the rows that a changed field brings, with the percentages that the user has entered before. Some servers
+   * begin from their own ones again. After another record was chosen, these count.
+   */
+  keepEntered(rows: TransactionRow[], { formNo, domId, name }: FieldId): TransactionRow[] {
+    const { enteredPercentages, transaction } = this;
+    if (!enteredPercentages.size) return rows;
+    return rows.map((row) => {
+      const isOtherRecord = row.formNo === formNo && row.domId === domId && transaction.details.pophelps.has(name);
+      const lines = readTaxLines(row.taxes);
+      let isReplaced = false;
+      for (const line of lines) {
+        const key = lineKeyOf(row, line);
+        const percentage = enteredPercentages.get(key);
+        if (isOtherRecord) enteredPercentages.delete(key);
+        else if (percentage !== undefined && Number(percentage) !== Number(line.values.tax_perc)) {
+          Object.assign(line.values, { tax_perc: percentage, tax_amt: '' });
+          isReplaced = true;
+        }
+      }
+      return isReplaced ? { ...row, taxes: writeTaxLines(lines) } : row;
+    });
+  }
+
   // Called only within a step
 
   async open(row: TransactionRow): Promise<void> {
     const { data, pages } = this.transaction;
     this.isRecalculated ??= await this.readPreference();
-    data.setRows(taxForm, this.readLines(row));
+    const lines = this.readLines(row);
+    data.setRows(taxForm, lines);
+    this.openedPercentages = new Map(lines.map(({ domId, values }) => [domId, values.tax_perc]));
     pages.open({ formNo: taxForm, domId: 0, above: { row, key: '' } });
   }
 
@@ -112,6 +156,7 @@ export class Taxes {
     const { data } = this.transaction;
     const row = this.taxedRow;
     const { formNo, domId } = row;
+    this.noteEntered(row, isRecalculation);
     const detail = [{ ...row, taxes: this.writeLines() }];
     const parameters = { [taxPreference]: isRecalculation ? 'Y' : 'N' };
     const { rows } = await server.ask({ action: 'VALIDATE', formNo, parameters, detail });
