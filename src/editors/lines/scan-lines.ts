@@ -36,8 +36,9 @@ export class ScanLines extends Panel {
     if (offered.length > 1) this.element.append(this.drawModes(offered));
     this.scan = this.createScan(metadata);
     this.onDispose(
-      events.on('scans', ({ count, obstacle, refused }) => {
-        this.scan.showWaiting(count, obstacle, () => transaction.scans.enterWaiting());
+      events.on('scans', ({ count, obstacle, refused, holdsUpStep }) => {
+        if (holdsUpStep) this.scan.showWaiting(count, 'This page stays open until the scale has a weight.');
+        else this.scan.showWaiting(count, obstacle, () => transaction.scans.enterWaiting());
         if (refused) this.scan.showRefused(refused);
       }),
     );
@@ -68,7 +69,7 @@ export class ScanLines extends Panel {
     const { scans } = transaction;
     const scan = this.add(new ScanInput(metadata, this.mode, true));
     scan.showWaiting(scans.count);
-    scan.events.on('round', (round) => scans.add(round, this.mode === 'check'));
+    scan.events.on('round', ({ values, weighing }) => scans.add(values, this.mode === 'check', weighing));
     scan.events.on('unfinished', (text) => (scans.unfinished = text));
     const { actions, kind } = readScanMetadata(metadata);
     configureScanInput(scan, { kind, actions, isClosing: () => this.disposed, ...afterScan });

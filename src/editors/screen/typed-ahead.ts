@@ -97,6 +97,8 @@ export class TypedAhead {
   handleEvent(event: KeyboardEvent): void {
     const { key, repeat, timeStamp: time } = event;
     if (!event.isTrusted || modifiers.includes(key) || !this.screen.isInFront()) return;
+    // A step may wait for a scale, and the user types the weight in its place.
+    if ((event.target as Element).closest('.scanWeighing')) return;
     const { last } = this;
     const keys = [event.ctrlKey, event.altKey, event.shiftKey, event.metaKey, key].join();
     const isWithoutPause = time - last.time < doubleTap;

@@ -15,6 +15,8 @@ interface ScannedRow {
   values: Promise<ScannedValues | null>;
   /** Whether the scan belongs to a row that is already in the list, and fills in its other values. */
   isCheck: boolean;
+  /** Resolves when no scale is asked for the row any more; null from then on. */
+  weighing: Promise<void> | null;
 }
 type ResolvedRow = ScannedRow & { scannedValues: ScannedValues };
 
@@ -38,6 +40,8 @@ export class ScannedRows {
   /** Rows that the server may have added, although it has refused them or its answer was lost. */
   private unwanted: TransactionRow[] = [];
   private refusedCount = 0;
+  /** Whether a step of the user waits for a scale. */
+  private holdsUpStep = false;
 
   constructor(
     private readonly transaction: TransactionState,
@@ -51,8 +55,10 @@ export class ScannedRows {
   }
 
   /** Adds a scanned row to the queue, for the list at hand. */
-  add(values: Promise<ScannedValues | null>, isCheck = false): void {
-    this.queue.push({ formNo: this.transaction.pages.current.formNo, values, isCheck });
+  add(values: Promise<ScannedValues | null>, isCheck = false, weighing: Promise<void> | null = null): void {
+    const row: ScannedRow = { formNo: this.transaction.pages.current.formNo, values, isCheck, weighing };
+    void weighing?.then(() => (row.weighing = null));
+    this.queue.push(row);
     this.transaction.isChanged = true;
     this.report();
     this.enterWaiting();
@@ -74,6 +80,7 @@ export class ScannedRows {
     if (!this.count) return;
     const { refusedCount } = this;
     const { events } = this.transaction;
+    await this.waitForScales();
     this.enterWaiting();
     events.emit('pending', 'scan');
     await this.entering;
@@ -83,16 +90,30 @@ export class ScannedRows {
     if (this.refusedCount > refusedCount) throw new SuiteFailure('errors');
   }
 
+  /** Waits without the busy indicator, because it would cover the box for the weight and the button "Stop". */
+  private async waitForScales(): Promise<void> {
+    const findReading = () => this.queue.find(({ weighing }) => weighing)?.weighing;
+    if (!findReading()) return;
+    this.holdsUpStep = true;
+    this.report();
+    for (let reading = findReading(); reading; reading = findReading()) await reading;
+    this.holdsUpStep = false;
+    this.report();
+  }
+
   private report(refused?: { text: string; reason: string }): void {
-    this.transaction.events.emit('scans', { count: this.count, obstacle: this.obstacle, refused });
+    const { count, holdsUpStep, obstacle } = this;
+    this.transaction.events.emit('scans', { count, obstacle, refused, holdsUpStep });
   }
 
   private async enterAll(): Promise<void> {
     this.obstacle = '';
     this.report();
     while (this.count && !this.obstacle) {
-      const [{ formNo, isCheck }] = this.queue as [ScannedRow];
-      const end = this.queue.findIndex((row) => row.formNo !== formNo || row.isCheck !== isCheck);
+      const [{ formNo, isCheck, weighing }] = this.queue as [ScannedRow];
+      await weighing;
+      // Rows that have their weight do not wait for the scale of a later one.
+      const end = this.queue.findIndex((row) => row.formNo !== formNo || row.isCheck !== isCheck || row.weighing);
       const batch = this.queue.slice(0, Math.min(batchSize, end < 0 ? batchSize : end));
       const rows: ResolvedRow[] = [];
       for (const row of batch) {

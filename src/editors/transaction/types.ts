@@ -30,9 +30,10 @@ export interface TransactionNews {
   /** Name of the activity that a step waits for; null when the step goes on. */
   pending: string | null;
   /**
-   * Scanned rows that wait for the server: their number, the obstacle that holds them up, and a row that was refused.
+   * Scanned rows that wait for a scale or for the server: their number, the obstacle that holds them up, a row that was
+   * refused, and whether a step of the user waits for a scale.
    */
-  scans: { count: number; obstacle: string; refused?: { text: string; reason: string } };
+  scans: { count: number; obstacle: string; refused?: { text: string; reason: string }; holdsUpStep: boolean };
   /** Whether a process runs on the server, after it has begun or ended. */
   running: boolean;
   /** Id of the editor, which closes now. */

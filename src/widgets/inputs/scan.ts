@@ -39,12 +39,24 @@ interface Round {
   scanned: Map<string, string>;
   /** The same with the texts that look-ups have found in their place. */
   values: Map<string, string>;
+  /** Names and values that scales have shown for the round. */
+  weights: [name: string, value: string][];
   /** Reasons to refuse the round, by input. A look-up that finds something resolves to an empty text. */
   faults: Map<string, Promise<string>>;
+  /** Whether the user has gone on without the round before it was complete. */
+  isLeftOut?: boolean;
 }
 
 const joinTexts = (texts: Iterable<string>) => [...texts].filter(Boolean).join(', ');
-const createRound = (): Round => ({ scanned: new Map(), values: new Map(), faults: new Map() });
+const createRound = (): Round => ({ scanned: new Map(), values: new Map(), weights: [], faults: new Map() });
+
+/** Names and values of a round whose last input is filled. */
+export interface ScannedRound {
+  /** Null for a refused round. */
+  values: Promise<[name: string, value: string][] | null>;
+  /** Resolves when no scale is asked for the round any more. Until then, the user can type the weight. */
+  weighing: Promise<void>;
+}
 
 /** A scan that was not accepted. */
 export interface RefusedScan {
@@ -53,16 +65,16 @@ export interface RefusedScan {
 }
 
 /**
- * A box that receives the values of a form's scan inputs, one after the other. It does not wait for look-ups, so that
- * the user can go on scanning. Only scans lead from one input to the next: a failure refuses the whole round after its
- * last scan. The scans of a user who does not look at the screen thus stay in their inputs.
+ * A box that receives the values of a form's scan inputs, one after the other. It does not wait for look-ups and
+ * scales, so that the user can go on scanning. Only scans lead from one input to the next: a failure refuses the whole
+ * round after its last scan. The scans of a user who does not look at the screen thus stay in their inputs.
  */
 export class ScanInput extends Widget {
   readonly events = new Events<{
     /** All names and values of a round. */
     complete: [name: string, value: string][];
-    /** The last input of a round is filled, while its look-ups may still run. Resolves to null for a refused round. */
-    round: Promise<[name: string, value: string][] | null>;
+    /** The last input of a round is filled, while its look-ups and scales may still be asked. */
+    round: ScannedRound;
     /** The scans of a round that is not complete; empty when a new round begins. */
     unfinished: string;
   }>();
@@ -76,8 +88,10 @@ export class ScanInput extends Widget {
   private readonly refusals = h('div', { role: 'alert' });
   private readonly refusalNote = h('div', { class: 'scanNote', hidden: true }, this.refusals);
   private readonly scale = new WeighingScale();
-  /** Scans that come while a machine is asked wait for their turn. */
-  private queue = Promise.resolve();
+  /** Ends with the last reading. Scales are asked one after the other, because they share the box for the weight. */
+  private weighing = Promise.resolve();
+  /** The round for which a scale is asked at the moment. */
+  private weighedRound: Round | null = null;
   /** Makes rounds report their values in the order in which they were scanned. */
   private completion = Promise.resolve();
 
@@ -125,7 +139,9 @@ export class ScanInput extends Widget {
 
   /** Begins again with the first input. */
   reset(): void {
-    this.scale.clear();
+    this.round.isLeftOut = true;
+    // A complete row still gets its weight.
+    if (!this.weighedRound || this.weighedRound.isLeftOut) this.scale.clear();
     this.begin();
     this.focus();
   }
@@ -149,10 +165,12 @@ export class ScanInput extends Widget {
     this.box.blur();
   }
 
-  /** Shows how many rounds the form has not processed yet, and the reason if they cannot go on. */
-  showWaiting(count: number, obstacle = '', tryAgain = () => {}): void {
-    this.state.textContent = count ? `${count} waiting${obstacle && `. ${obstacle} `}` : '';
-    if (!count || !obstacle) return;
+  /**
+   * Shows how many rounds the form has not processed yet, and why they have to wait. `tryAgain` is offered as a button.
+   */
+  showWaiting(count: number, reason = '', tryAgain?: () => void): void {
+    this.state.textContent = count ? `${count} waiting${reason && `. ${reason} `}` : '';
+    if (!count || !reason || !tryAgain) return;
     const retry = () => {
       tryAgain();
       this.focus();
@@ -182,8 +200,7 @@ export class ScanInput extends Widget {
     const text = this.box.value.trim();
     // The next scan is typed into an empty box.
     this.box.value = '';
-    for (const part of this.readMapped(text))
-      this.queue = this.queue.then(() => this.accept(part)).catch((error) => plainAlert(messageOf(error)));
+    for (const part of this.readMapped(text)) this.accept(part);
   }
 
   /** One code may hold the values of several inputs, as a JSON object. */
@@ -198,28 +215,39 @@ export class ScanInput extends Widget {
     }
   }
 
-  private async accept(text: string): Promise<void> {
+  private accept(text: string): void {
     const { current: step, round } = this;
-    if (this.disposed || !step || (!text && !step.optional)) return;
+    if (!step || (!text && !step.optional)) return;
     // The whole text counts: a scanned code that ends in Y is no answer.
     if (this.asksYesOrNo && !['Y', 'N', ''].includes(text))
       return this.showRefused({ text, reason: 'is left out. Please answer Y or N.' });
     // The last weight stays visible until the next round begins.
-    if (!round.scanned.size) this.scale.clear();
+    if (!round.scanned.size && !this.weighedRound) this.scale.clear();
     round.scanned.set(step.field, text);
     round.values.set(step.field, text);
-    if (step.kind === 'weigh') {
-      let fault = 'has shown no weight.';
-      const showFailure = (error: unknown) => (fault = `could not be read. ${messageOf(error)}`);
-      const isRead = await this.scale.readFromMachine(text, showFailure);
-      if (this.disposed || round !== this.round) return;
-      if (!isRead) round.faults.set(step.field, Promise.resolve(fault));
-      // The box in which a weight was typed is closed now.
-      if (document.activeElement === document.body) this.focus();
-    }
     this.nextScanInput(text);
     if (step.kind === 'lookup') round.faults.set(step.field, this.lookUp(round, step.lookup));
+    if (step.kind === 'weigh') {
+      const reading = this.weighing.then(() => this.weigh(round, text));
+      round.faults.set(step.field, reading);
+      this.weighing = reading.then(() => {});
+    }
     if (this.index < 0) this.finish(round);
+  }
+
+  /** Puts the weight that a scale shows into the round. Returns the reason if there is none. */
+  private async weigh(round: Round, machineCode: string): Promise<string> {
+    let fault = 'has shown no weight.';
+    if (this.disposed || round.isLeftOut) return fault;
+    this.weighedRound = round;
+    const showFailure = (error: unknown) => (fault = `could not be read. ${messageOf(error)}`);
+    const isRead = await this.scale.readFromMachine(machineCode, showFailure);
+    this.weighedRound = null;
+    // The box in which a weight was typed is closed now.
+    if (document.activeElement === document.body) this.focus();
+    if (!isRead) return fault;
+    round.weights.push(...this.scale.data);
+    return '';
   }
 
   /** Puts the text that the server finds into the round. Returns the reason if there is none. */
@@ -257,16 +285,15 @@ export class ScanInput extends Widget {
   }
 
   private finish(round: Round): void {
-    const weighed = [...this.scale.data];
-    const ready = this.findRefused(round).then((refused) => {
-      if (!refused) return this.createNewWeighEvent(round, weighed);
+    const values = this.findRefused(round).then((refused) => {
+      if (!refused) return this.createNewWeighEvent(round);
       this.showRefused(refused);
       if (round === this.round) this.begin();
       return null;
     });
-    this.events.emit('round', ready);
+    this.events.emit('round', { values, weighing: this.weighing });
     this.completion = this.completion.then(async () => {
-      const scanned = await ready;
+      const scanned = await values;
       if (scanned) this.events.emit('complete', scanned);
     });
     if (this.repeats) this.begin();
@@ -284,8 +311,8 @@ export class ScanInput extends Widget {
     return null;
   }
 
-  private createNewWeighEvent(round: Round, weighed: [string, string][]): [string, string][] {
-    return [...round.values, ...weighed];
+  private createNewWeighEvent({ values, weights }: Round): [string, string][] {
+    return [...values, ...weights];
   }
 }
 
