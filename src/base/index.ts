@@ -15,6 +15,7 @@ export * from './maps.ts';
 export * from './markup.ts';
 export * from './numbers.ts';
 export * from './page-holds.ts';
+export * from './page-store.ts';
 export { perSession } from './per-session.ts';
 export * from './per-task.ts';
 export * from './query.ts';

@@ -1,4 +1,4 @@
-import { copyMarkPrefix } from '../base/index.ts';
+import { copyMarkPrefix, pageStore } from '../base/index.ts';
 
 /**
  * Key of the list of copies that the component bundle stores in web storage. Their own keys have no common prefix,
@@ -22,9 +22,9 @@ interface Copies {
 }
 
 function readList(): Copies {
-  const [site, user] = ['siteCode', 'userName'].map((key) => localStorage.getItem(key) ?? '');
+  const [site, user] = ['siteCode', 'userName'].map((key) => pageStore().getItem(key) ?? '');
   const owner = `${site} ${user}`;
-  const copies = JSON.parse(localStorage.getItem(listKey) || '{"keys": []}') as Copies;
+  const copies = JSON.parse(pageStore().getItem(listKey) || '{"keys": []}') as Copies;
   if (copies.owner === owner || copies.site === site) return { owner, keys: copies.keys };
   forget(copies.keys);
   return { owner, keys: [] };
@@ -32,17 +32,17 @@ function readList(): Copies {
 
 function forget(keys: string[]): void {
   for (const key of keys) {
-    localStorage.removeItem(key);
-    localStorage.removeItem(copyMarkPrefix + key);
+    pageStore().removeItem(key);
+    pageStore().removeItem(copyMarkPrefix + key);
   }
-  localStorage.removeItem(listKey);
+  pageStore().removeItem(listKey);
 }
 
 export const componentCopies = {
   /** Null when there is none, or when the browser keeps nothing. */
   get(key: string): string | null {
     try {
-      return readList().keys.includes(key) ? localStorage.getItem(key) : null;
+      return readList().keys.includes(key) ? pageStore().getItem(key) : null;
     } catch {
       return null;
     }
@@ -51,9 +51,9 @@ export const componentCopies = {
   put(key: string, text: string): void {
     try {
       const { owner, keys } = readList();
-      localStorage.setItem(listKey, JSON.stringify({ owner, keys: [...keys.filter((other) => other !== key), key] }));
-      localStorage.setItem(copyMarkPrefix + key, String(Math.floor(Date.now() / 3_600_000)));
-      localStorage.setItem(key, text);
+      pageStore().setItem(listKey, JSON.stringify({ owner, keys: [...keys.filter((other) => other !== key), key] }));
+      pageStore().setItem(copyMarkPrefix + key, String(Math.floor(Date.now() / 3_600_000)));
+      pageStore().setItem(key, text);
     } catch {
       componentCopies.remove(key);
     }
@@ -61,8 +61,8 @@ export const componentCopies = {
   /** Removes a copy. `put` also calls it when there is no room for a new text, so that the older one does not stay. */
   remove(key: string): void {
     try {
-      localStorage.removeItem(key);
-      localStorage.removeItem(copyMarkPrefix + key);
+      pageStore().removeItem(key);
+      pageStore().removeItem(copyMarkPrefix + key);
     } catch {
       // A browser that keeps nothing has nothing to remove.
     }

@@ -1,3 +1,4 @@
+import { pageStore } from '../base/index.ts';
 import type { CompositeDefinition } from './composites.ts';
 
 /**
@@ -57,7 +58,7 @@ export const dashboardNameOf = (objName: string): string | null =>
   objName.startsWith(dashboardPrefix) ? objName.replaceAll(dashboardPrefix, '') : null;
 
 /** Key of the copy that the device keeps of a dashboard; see `componentCopies`. */
-export const dashboardCopyKey = (name: string): string => name + (localStorage.getItem('userName') ?? '');
+export const dashboardCopyKey = (name: string): string => name + (pageStore().getItem('userName') ?? '');
 
 export interface DashboardView {
   name: string;

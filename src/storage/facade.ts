@@ -1,6 +1,6 @@
+import { pageStore } from '../base/index.ts';
 import { globalKeys } from './keys.ts';
 import { deviceValue, storedNames, userValue } from './values.ts';
-import { pageStore } from './web-storage.ts';
 
 const valueOf = (key: string) => (globalKeys.has(key) ? deviceValue(key) : userValue(key));
 

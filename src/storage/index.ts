@@ -15,4 +15,4 @@ export {
   type UserCopy,
   type UserWork,
 } from './values.ts';
-export { isPersistent, NotSaved, pageKeys } from './web-storage.ts';
+export { NotSaved, pageKeys } from './web-storage.ts';

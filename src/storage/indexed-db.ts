@@ -1,7 +1,6 @@
-import { messageOf, plainAlert } from '../base/index.ts';
+import { messageOf, pageStore, plainAlert } from '../base/index.ts';
 import { read, valueStore, write } from './database.ts';
 import { logAndThrow } from './failures.ts';
-import { pageStore } from './web-storage.ts';
 
 /** A document kept on the device: its content as a data URL, or the path of its file. */
 export interface ContentRecord {

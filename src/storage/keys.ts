@@ -1,4 +1,4 @@
-import { pageStore } from './web-storage.ts';
+import { pageStore } from '../base/index.ts';
 
 /** Keys that all users of the device share. `VeltoStorage` looks here, since its callers only know a value's name. */
 export const globalKeys = new Set([

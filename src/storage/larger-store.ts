@@ -1,9 +1,9 @@
-import { copyMarkPrefix, equalsIgnoreCase, VeltoGlobal } from '../base/index.ts';
+import { copyMarkPrefix, equalsIgnoreCase, isPersistent, VeltoGlobal } from '../base/index.ts';
 import { valueStore, write } from './database.ts';
 import { logAndThrow } from './failures.ts';
 import { VeltoStorageIndexedDB } from './indexed-db.ts';
 import { VeltoNativeSqliteDB } from './native-sqlite.ts';
-import { currentHour, isPersistent } from './web-storage.ts';
+import { currentHour } from './web-storage.ts';
 
 /** A store with more room than web storage. A copy has its mark beside it, as in web storage. */
 export interface LargerStore {

@@ -1,8 +1,8 @@
-import { copyMarkPrefix } from '../base/index.ts';
+import { copyMarkPrefix, pageStore } from '../base/index.ts';
 import { componentCopies } from '../contract/index.ts';
 import { valueStore, write } from './database.ts';
 import { largerStore } from './larger-store.ts';
-import { allKeys, currentHour, oldCopyMark, pageStore } from './web-storage.ts';
+import { allKeys, currentHour, oldCopyMark } from './web-storage.ts';
 
 /** Adds a value to the database, unless it has one under this key: that one is newer. */
 const addToDatabase = (key: string, value: string) =>

@@ -1,6 +1,6 @@
-import { checkNull, messageOf, plainAlert, VeltoGlobal } from '../base/index.ts';
+import { checkNull, isPersistent, messageOf, plainAlert, VeltoGlobal } from '../base/index.ts';
 import { NativeFailure, nativeShell } from '../bridges/index.ts';
-import { isPersistent, save } from './web-storage.ts';
+import { save } from './web-storage.ts';
 
 type Callback = ((value: string) => void) | undefined;
 

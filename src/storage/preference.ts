@@ -1,7 +1,7 @@
-import { debugLog, DynamicHashMap } from '../base/index.ts';
+import { debugLog, DynamicHashMap, pageStore } from '../base/index.ts';
 import { openDatabase } from './database.ts';
 import { documentStore, VeltoStorageIndexedDB } from './indexed-db.ts';
-import { pageStore, save } from './web-storage.ts';
+import { save } from './web-storage.ts';
 
 /** Records whether documents can lie in the browser's database. The extension module and the sign-in read it. */
 export async function recordPreference(): Promise<void> {

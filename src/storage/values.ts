@@ -1,18 +1,8 @@
-import { checkNull, copyMarkPrefix, isCopyMark, messageOf, writeLog } from '../base/index.ts';
+import { checkNull, copyMarkPrefix, isCopyMark, isPersistent, messageOf, pageStore, writeLog } from '../base/index.ts';
 import { setKeyOwner, userKey } from './keys.ts';
 import { database, largerStore, saveWork, type LargerStore } from './larger-store.ts';
 import { convertOldMarks } from './old-marks.ts';
-import {
-  copyKeys,
-  isMarked,
-  isPersistent,
-  NotSaved,
-  pageKeys,
-  pageStore,
-  remove,
-  save,
-  saveCopy,
-} from './web-storage.ts';
+import { copyKeys, isMarked, NotSaved, pageKeys, remove, save, saveCopy } from './web-storage.ts';
 
 /*
  * Each value that the app stores is declared once, beside its owner, by one of three functions:

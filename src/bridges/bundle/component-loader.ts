@@ -1,4 +1,4 @@
-import { messageOf, whileBusy, writeLog } from '../../base/index.ts';
+import { messageOf, pageStore, whileBusy, writeLog } from '../../base/index.ts';
 import type { BundleWindow, ComponentData, ComponentInstance } from '../../contract/index.ts';
 import { h, Widget } from '../../kit/index.ts';
 import {
@@ -90,7 +90,7 @@ export class FilterLoader extends ComponentLoader {
     config.put('deviceType', 'MOBILE');
     config.put('metadataname', this.componentName);
     config.put('dashboardTarget', this.dashboard.targetId);
-    config.put('dateFormat', localStorage.getItem('APPL_DATE_FORMAT'));
+    config.put('dateFormat', pageStore().getItem('APPL_DATE_FORMAT'));
     return (this.component = await loadComponentFilter(config, emitter));
   }
   override destroy(): void {

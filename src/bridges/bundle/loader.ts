@@ -1,5 +1,5 @@
 import address from 'virtual:component-bundle';
-import { exportToWindow, messageOf, plainAlert, writeLog } from '../../base/index.ts';
+import { exportToWindow, messageOf, pageStore, plainAlert, writeLog } from '../../base/index.ts';
 import type {
   BundleWindow,
   ComponentData,
@@ -31,8 +31,8 @@ let hostUrl = '';
 /** Tells the bundle's components where the server is, for their pictures. */
 export function setQVHostURL(): void {
   try {
-    hostUrl = page._getHostURL?.() ?? localStorage.getItem('hostUrl') ?? '';
-    localStorage.setItem('HOST_URL', hostUrl);
+    hostUrl = page._getHostURL?.() ?? pageStore().getItem('hostUrl') ?? '';
+    pageStore().setItem('HOST_URL', hostUrl);
   } catch (error) {
     writeLog(`The host's address is not kept: ${messageOf(error)}`);
   }

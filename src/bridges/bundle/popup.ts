@@ -1,4 +1,4 @@
-import { createPageMark, openScreen, messageOf, plainAlert, VeltoGlobal } from '../../base/index.ts';
+import { createPageMark, openScreen, messageOf, pageStore, plainAlert, VeltoGlobal } from '../../base/index.ts';
 import type { ComponentData } from '../../contract/index.ts';
 import { createCloseButton, DialogPopup, h, Widget } from '../../kit/index.ts';
 import { ComponentElement, ComponentLoader, DashboardLoader } from './component-loader.ts';
@@ -94,9 +94,9 @@ interface ListedDashboard {
 
 /** Returns the index of a dashboard's own page, or undefined if it has none. */
 function findPage(name: string): number | undefined {
-  const user = localStorage.getItem('userName') ?? '';
+  const user = pageStore().getItem('userName') ?? '';
   try {
-    const list = JSON.parse(localStorage.getItem(`dashboard_list_${user}`) || '[]') as ListedDashboard[];
+    const list = JSON.parse(pageStore().getItem(`dashboard_list_${user}`) || '[]') as ListedDashboard[];
     return list.find(({ dbrResource }) => dbrResource === name)?.pageIndex;
   } catch {
     // The native shell writes the list. A list that cannot be read counts as empty.
@@ -111,7 +111,7 @@ export function openComponentInPage(componentName: string, kind: string, data?: 
     return void openScreen('redirect', `DAS.${pageIndex}`).catch((error) => plainAlert(messageOf(error)));
   const targetId = `comp-popup-${componentName}`;
   const isExplore = kind === 'explore' && data !== null && data !== undefined;
-  const userID = localStorage.getItem('userName') ?? '';
+  const userID = pageStore().getItem('userName') ?? '';
   createPopup(
     isExplore ? { targetId, componentName, data } : { targetId, componentName, userID, showHeader: true },
     kind,

@@ -1,4 +1,4 @@
-import { VeltoGlobal } from '../../base/index.ts';
+import { pageStore, VeltoGlobal } from '../../base/index.ts';
 import type { PageFunctions } from '../../contract/index.ts';
 
 /** Functions that the page offers. In the app they are all there: they load with the bundle. */
@@ -7,7 +7,7 @@ export const page = window as unknown as PageFunctions;
 /** Returns the address of a picture. The server names its own pictures by a path, which gets the server's address. */
 export const pictureAddress = (path: string): string => (path.startsWith('/') ? page.getQVHostURL() + path : path);
 
-export const userName = (): string => localStorage.getItem('userName') ?? '';
+export const userName = (): string => pageStore().getItem('userName') ?? '';
 
 /** Whether this is the page for desktop browsers. The other pages are laid out for phones. */
 export const isBrowserPage = (): boolean =>
@@ -18,5 +18,5 @@ export const isOffline = (): boolean => VeltoGlobal.getInstance().offline || !na
 /** The application's date format, as the page tells it. */
 export function applDateFormat(): string {
   const { veltonavigator } = window as { veltonavigator?: { applDateFormat: string } };
-  return (veltonavigator?.applDateFormat ?? localStorage.getItem('APPL_DATE_FORMAT')) || 'dd/MM/yyyy';
+  return (veltonavigator?.applDateFormat ?? pageStore().getItem('APPL_DATE_FORMAT')) || 'dd/MM/yyyy';
 }

@@ -1,6 +1,6 @@
-import { isTrue, VeltoGlobal, type DeviceType } from '../../base/index.ts';
+import { isPersistent, isTrue, VeltoGlobal, type DeviceType } from '../../base/index.ts';
 import { h } from '../../kit/index.ts';
-import { deviceValue, isPersistent } from '../../storage/index.ts';
+import { deviceValue } from '../../storage/index.ts';
 import { account, SignInRefused } from '../account/account.ts';
 import { findSecret, tryWriteSecret } from '../account/secrets.ts';
 import { CredentialForm, list, type FormOptions, type SignInEntry } from './credential-form.ts';

@@ -1,7 +1,7 @@
-import { isTrue, openScreen, VeltoConstants, type AppScreen } from '../../base/index.ts';
+import { isPersistent, isTrue, openScreen, VeltoConstants, type AppScreen } from '../../base/index.ts';
 import { hasNativeShell } from '../../bridges/index.ts';
 import { h, Panel } from '../../kit/index.ts';
-import { deviceValue, isPersistent, lastSignIn } from '../../storage/index.ts';
+import { deviceValue, lastSignIn } from '../../storage/index.ts';
 import { account, openOneTimePassword, pendingLogoutName } from '../account/account.ts';
 import { listConnectionKeys } from '../account/connections.ts';
 import { CredentialForm, type FormOptions, type SignInEntry } from '../forms/credential-form.ts';

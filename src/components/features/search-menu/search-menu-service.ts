@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import { messageOf, parseXml, writeLog } from '../../../base/index.ts';
+import { messageOf, pageStore, parseXml, writeLog } from '../../../base/index.ts';
 import {
   componentCopies,
   readFormLayout,
@@ -137,7 +137,7 @@ export class SearchMenuService {
   /** The pattern in which the server takes dates. */
   getDateFormat(): string {
     const { applDateFormatFromJsp } = this;
-    const pattern = applDateFormatFromJsp.trim() ? applDateFormatFromJsp : localStorage.getItem('APPL_DATE_FORMAT');
+    const pattern = applDateFormatFromJsp.trim() ? applDateFormatFromJsp : pageStore().getItem('APPL_DATE_FORMAT');
     return (this.dateFormat = pattern || this.dateFormat);
   }
 }

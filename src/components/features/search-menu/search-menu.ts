@@ -9,7 +9,7 @@ import {
   type OnInit,
 } from '@angular/core';
 import { mdiRefresh, mdiUpload } from '@mdi/js';
-import { messageOf } from '../../../base/index.ts';
+import { messageOf, pageStore } from '../../../base/index.ts';
 import type { PluginConfig } from '../../../contract/index.ts';
 import { Attempt } from '../../core/attempt.ts';
 import { IconComponent } from '../../core/icon.ts';
@@ -66,7 +66,7 @@ export class AppSearchMenuComponent implements OnInit, PluginComponent {
 
   ngOnInit(): void {
     const { style } = document.documentElement;
-    const stored = localStorage.getItem('themeColor');
+    const stored = pageStore().getItem('themeColor');
     // The app's own pages have their colour already.
     if (!style.getPropertyValue('--themeColor'))
       style.setProperty('--themeColor', isName(stored) ? stored : defaultThemeColor);

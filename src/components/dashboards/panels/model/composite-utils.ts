@@ -1,4 +1,11 @@
-import { compileAssignment, compileCondition, messageOf, writeLog, type Scope } from '../../../../base/index.ts';
+import {
+  compileAssignment,
+  compileCondition,
+  messageOf,
+  pageStore,
+  writeLog,
+  type Scope,
+} from '../../../../base/index.ts';
 import type { Aggregation, CardRow, DashboardRow, DataFormat } from '../../../../contract/index.ts';
 import { page, userName } from '../../../core/page.ts';
 import { getSVGImage } from '../../engine/pictures.ts';
@@ -230,7 +237,7 @@ export function updateStorageValue(card: CardRow | undefined): void {
   if (!card) return;
   try {
     const { _STORAGE_KEY: key = '', _OBJECT_KEY: column } = card;
-    const stored = localStorage.getItem(key);
+    const stored = pageStore().getItem(key);
     const value = stored === null || stored === 'null' ? card[key] : stored;
     if (column && typeof value === 'string') card[column] = value.padEnd(10);
   } catch (error) {

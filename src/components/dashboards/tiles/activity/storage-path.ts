@@ -1,9 +1,10 @@
 import { Injectable } from '@angular/core';
+import { pageStore } from '../../../../base/index.ts';
 
 type StoredRecord = Record<string, unknown>;
 
 function readRecord(key: string): StoredRecord | null {
-  const text = localStorage.getItem(key) ?? '';
+  const text = pageStore().getItem(key) ?? '';
   if (!text.trim()) return null;
   try {
     return JSON.parse(text) as StoredRecord | null;
@@ -25,6 +26,6 @@ export class StoragePathService {
 
   setItem(path: string, value: unknown): void {
     const [key = '', field = ''] = path.split('~');
-    localStorage.setItem(key, JSON.stringify({ ...readRecord(key), [field]: value }));
+    pageStore().setItem(key, JSON.stringify({ ...readRecord(key), [field]: value }));
   }
 }

@@ -1,6 +1,6 @@
 import { Injectable } from '@angular/core';
 import { defer, type Observable } from 'rxjs';
-import { messageOf, writeLog } from '../../../../base/index.ts';
+import { messageOf, pageStore, writeLog } from '../../../../base/index.ts';
 
 /** Reads JSON files that come with the bundle. */
 @Injectable()
@@ -32,7 +32,7 @@ export class JsonAssetService {
     });
 
   getHostURL(): string {
-    return localStorage.getItem('HOST_URL') ?? '';
+    return pageStore().getItem('HOST_URL') ?? '';
   }
 }
 
