@@ -56,7 +56,8 @@ export default defineConfig({
   // Named, or Angular's compiler turns off the translation of all other files.
   oxc: {},
   plugins: [suiteServer(), tooOldNotice(), startSheets, singleIcons(), componentBundle(), extensionModule()],
-  server: { fs: { allow: [here('.')] }, port: 8080 },
+  // Pages of other origins ask the stand-in, which answers the browser's question before a request itself.
+  server: { fs: { allow: [here('.')] }, port: 8080, cors: false },
   build: {
     outDir: process.env.OUT_DIR ?? here('dist'),
     emptyOutDir: true,

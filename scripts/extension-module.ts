@@ -1,7 +1,7 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { extname } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { build, type Plugin } from 'vite';
+import { build, type Connect, type Plugin } from 'vite';
 import { singleIcons } from './single-icons.ts';
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
@@ -62,9 +62,15 @@ function sheetsInside(): Plugin {
 
 /**
  * What a page loads. It works as a classic script and as a module, and starts the module once, however often and under
- * whatever address the page asks for it.
+ * whatever address the page asks for it. A classic script from another origin has no base for a relative address, so it
+ * makes an absolute one. The shell fires "deviceready" once, perhaps before the module has loaded: the loader notes it.
  */
-const loader = (file: string) => `import('./veltoriaExt/${file}');\n`;
+const loader = (file: string) => `{
+  window.veltoriaExtServices ??= new Promise((resolve) => document.addEventListener('deviceready', resolve));
+  const { src } = document.currentScript ?? {};
+  import(src ? new URL('veltoriaExt/${file}', src).href : './veltoriaExt/${file}');
+}
+`;
 
 /**
  * Names the files beside the code. A worker's ".mjs" becomes ".js": a shell's asset loader or an older server may not
@@ -110,6 +116,13 @@ async function buildModule(outDir: string): Promise<void> {
 }
 
 const types: Record<string, string> = { '.js': 'text/javascript', '.ttf': 'font/ttf' };
+const isOfModule = (path: string) => /^\/veltoriaExt(\.js|\/[\w.-]+)$/.test(path);
+
+/** Lets pages of other origins load the module's files. */
+const allowOrigins: Connect.NextHandleFunction = (request, response, next) => {
+  if (isOfModule(request.url?.split('?')[0] ?? '')) response.setHeader('Access-Control-Allow-Origin', '*');
+  next();
+};
 
 /**
  * Builds the extension module beside the app: a script for pages that are none of the app's. The development server
@@ -130,10 +143,12 @@ export function extensionModule(): Plugin {
       sequential: true,
       handler: async () => void (outDir && (await buildModule(outDir))),
     },
+    configurePreviewServer: ({ middlewares }) => void middlewares.use(allowOrigins),
     configureServer({ middlewares }) {
+      middlewares.use(allowOrigins);
       middlewares.use((request, response, next) => {
         const path = request.url?.split('?')[0] ?? '';
-        if (!/^\/veltoriaExt(\.js|\/[\w.-]+)$/.test(path)) return next();
+        if (!isOfModule(path)) return next();
         if (path === '/veltoriaExt.js')
           building = (building ?? Promise.resolve()).catch(() => {}).then(() => buildModule(trialDir));
         (building ?? Promise.resolve())

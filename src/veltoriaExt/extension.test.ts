@@ -46,6 +46,9 @@ let suite: TestSuite;
 
 beforeEach(() => {
   suite = startSession();
+  // The module's loader listens to the shell, which fires its event once.
+  const services = new Promise((resolve) => document.addEventListener('deviceready', resolve, { once: true }));
+  Object.assign(window, { veltoriaExtServices: services });
   startModule();
 });
 afterEach(() => document.body.replaceChildren());
@@ -171,11 +174,8 @@ function startShell(actions: Record<string, () => unknown> = {}) {
   const exec = (done: Done, _: Done, __: string, action: string, args: [string, ArrayBuffer]) =>
     done(shell[action]?.(...args));
   vi.stubGlobal('cordova', { exec });
-  const timer = setInterval(() => document.dispatchEvent(new Event('deviceready')), 20);
-  onTestFinished(() => {
-    clearInterval(timer);
-    vi.unstubAllGlobals();
-  });
+  document.dispatchEvent(new Event('deviceready'));
+  onTestFinished(() => void vi.unstubAllGlobals());
   return player;
 }
 

@@ -1,4 +1,5 @@
 import { setLogLevel, type LogLevel } from '../base/index.ts';
+import { expectServices } from '../bridges/index.ts';
 import { hostPlugins } from '../plugins/core/index.ts';
 import { surroundingsFor } from './host/index.ts';
 import { addModuleClassToPopups } from './look/index.ts';
@@ -21,9 +22,16 @@ function readLogLevel(): LogLevel {
 
 const namespaceName = 'veltopluginext';
 
+/** Passes on that the module's loader has heard the native shell's event, which is fired only once. */
+function expectShell(): void {
+  const { veltoriaExtServices } = window as { veltoriaExtServices?: Promise<unknown> };
+  if (veltoriaExtServices) expectServices(veltoriaExtServices);
+}
+
 /** Adds the namespace to the page, and calls the page's `onVeltoRIALoaded`. */
 export function startModule(): void {
   setLogLevel(readLogLevel());
+  expectShell();
   hostPlugins(surroundingsFor);
   addModuleClassToPopups();
   createNamespace(namespaceName);

@@ -20,12 +20,24 @@ export const callBridge: BridgeCall = (success, error, service, action, args = [
   );
 };
 
+/** Milliseconds after which a script that may have missed the event calls the services without it. */
+const eventPatience = 5000;
+
+let awaitEvent = () => new Promise<unknown>((resolve) => document.addEventListener('deviceready', resolve));
 let deviceReady: Promise<unknown> | undefined;
+
+/**
+ * Tells that the event may have been fired before this script has loaded. `event` resolves if an earlier script has
+ * heard it. Without that, services are called after some seconds, and their own failures tell whether they are ready.
+ */
+export function expectServices(event: Promise<unknown>): void {
+  awaitEvent = () => Promise.race([event, new Promise((resolve) => setTimeout(resolve, eventPatience))]);
+  deviceReady = undefined;
+}
 
 /** Waits for the shell's services, which refuse calls before this event. The first call must come before the event. */
 export async function awaitServices(): Promise<void> {
-  if (hasNativeShell())
-    await (deviceReady ??= new Promise((resolve) => document.addEventListener('deviceready', resolve)));
+  if (hasNativeShell()) await (deviceReady ??= awaitEvent());
 }
 
 /** Calls a native service. If it fails, the promise is rejected with a `NativeFailure`. */
