@@ -4,6 +4,7 @@ import {
   writeFieldId,
   writeRow,
   writeTransaction,
+  type FieldId,
   type FormField,
   type RowState,
   type TransactionRow,
@@ -169,9 +170,10 @@ export class FormDataMap {
 
   /**
    * Applies the values that the server has calculated after a change, and gives the ids of the changed fields. `sent`
-   * are the rows as they were sent: fields and tax lines that the user has changed since then keep his values.
+   * are the rows as they were sent: fields and tax lines that the user has changed since then keep his values. An answer that
+   * locks no sub-forms of the row with the changed field unlocks them.
    */
-  applyItemChange(rows: TransactionRow[], sent: TransactionRow[]): string[] {
+  applyItemChange(rows: TransactionRow[], sent: TransactionRow[], field?: FieldId): string[] {
     const changed: string[] = [];
     for (const row of rows) {
       const { formNo, domId } = row;
@@ -183,7 +185,9 @@ export class FormDataMap {
       const sentRow = sent.find((other) => other.formNo === formNo && other.domId === domId) ?? current;
       current.state = row.state ?? current.state;
       if (row.taxes !== undefined && sentRow.taxes === current.taxes) current.taxes = row.taxes;
-      for (const [name, value] of Object.entries(row.values)) {
+      const isChangedRow = formNo === field?.formNo && domId === field.domId;
+      const unlocked = isChangedRow && current.values.protect_subform ? { protect_subform: '' } : {};
+      for (const [name, value] of Object.entries({ ...unlocked, ...row.values })) {
         if (value === current.values[name] || sentRow.values[name] !== current.values[name]) continue;
         current.values[name] = value;
         changed.push(writeFieldId({ formNo, domId, name }));

@@ -12,7 +12,7 @@ import { taxForm } from '../../objects/index.ts';
 import type { FieldHost } from '../../widgets/index.ts';
 import { isChoosing } from './choosing.ts';
 import { noAnswerYet, type Faults } from './faults.ts';
-import { ItemChangeQueue } from './item-changes.ts';
+import { ItemChangeQueue, type FieldActivity } from './item-changes.ts';
 import { runLocalItemChange, type LocalEvent } from './local-change.ts';
 import type { ServerSide } from './server.ts';
 import type { TransactionState } from './state.ts';
@@ -24,6 +24,8 @@ export class Fields {
   private readonly changes = new ItemChangeQueue();
   /** Values that changed fields had before, by field id. They stay until the change is handled. */
   private readonly earlierValues = new Map<string, string>();
+  /** Fields whose upload has failed while a step was waiting for it. */
+  private readonly failedFields = new Set<string>();
 
   constructor(
     private readonly transaction: TransactionState,
@@ -44,7 +46,7 @@ export class Fields {
     if (!this.earlierValues.has(fieldId)) this.earlierValues.set(fieldId, before);
     transaction.data.setValue(fieldId, value);
     transaction.isChanged = true;
-    this.faults.set(fieldId, '');
+    this.faults.set(fieldId, this.faults.getWarning(fieldId));
   }
 
   /** Sets fields to values that the user has not entered there, and refreshes their inputs. */
@@ -125,7 +127,7 @@ export class Fields {
     const { data, events } = this.transaction;
     const sent = structuredClone(data.getRows(event.field.formNo).filter(({ domId }) => domId === event.field.domId));
     const rows = runLocalItemChange(this.transaction, event);
-    if (rows.length) events.emit('fields', data.applyItemChange(rows, sent));
+    if (rows.length) events.emit('fields', data.applyItemChange(rows, sent, event.action ? undefined : event.field));
     return rows.length > 0;
   }
 
@@ -155,7 +157,7 @@ export class Fields {
       const rows = isTax
         ? await taxes.askItemChange(field, signal)
         : taxes.keepEntered(await server.askItemChange(field, sent, signal), field);
-      if (!signal.aborted) events.emit('fields', data.applyItemChange(rows.filter(isAffected), sent));
+      if (!signal.aborted) events.emit('fields', data.applyItemChange(rows.filter(isAffected), sent, field));
     } catch (error) {
       const reason = error instanceof SuiteFailure ? error.reason : 'answer';
       if (signal.aborted || reason === 'session') return;
@@ -192,13 +194,34 @@ export class Fields {
     this.faults.clearRow(row);
   }
 
-  /** Resolves when no item change is under way. */
+  /**
+   * Runs an upload of a field, or the reading of its scale. The user's steps wait for it as they wait for item changes,
+   * and "Move On" aborts the signal. If it rejects, the field shows the message, and one step stops there.
+   */
+  run(fieldId: string, activity: FieldActivity, work: (signal: AbortSignal) => Promise<void>): Promise<void> {
+    this.faults.warn(fieldId, '');
+    return this.changes.runBeside(activity, (signal) =>
+      work(signal).catch((error) => {
+        this.faults.warn(fieldId, messageOf(error));
+        this.failedFields.add(fieldId);
+      }),
+    );
+  }
+
+  /** Resolves when no field is busy. Rejects if one has failed meanwhile, because the user has to see that first. */
   async settle(): Promise<void> {
-    if (!this.changes.isBusy) return;
+    const { changes } = this;
     const { events } = this.transaction;
-    events.emit('pending', 'item change');
-    await this.changes.settle();
+    // The busy indicator would cover the box for the weight and the button that stops the scale.
+    await changes.settleScales();
+    const { activity } = changes;
+    if (!activity) return;
+    this.failedFields.clear();
+    events.emit('pending', activity);
+    await changes.settle();
     events.emit('pending', null);
+    for (const fieldId of this.failedFields) this.faults.takeWarning(fieldId);
+    if (this.failedFields.size) throw new SuiteFailure('errors');
   }
   /** "Move On": the step that waits for item changes goes on at once, and brings their values with its answer. */
   moveOn(): void {

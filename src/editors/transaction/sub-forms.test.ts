@@ -102,6 +102,35 @@ describe.each([
   });
 });
 
+test('a sub-form that an item change has locked opens again when the next answer does not lock it', async () => {
+  const suite = startSession();
+  rewriteAnswers(suite, (text) => text.replace(/<protect_subform>(<!\[CDATA\[\]\]>)?<\/protect_subform>/g, ''));
+  const transaction = await openVisit({ mode: 'E', key: 'V-1002' });
+  await transaction.mainForms.next();
+  const isLocked = () => transaction.subForms.of().map((subForm) => subForm.isLocked);
+  // Cleaning goods have no samples.
+  for (const item of ['I2019', 'I2020']) {
+    await addProduct(transaction, item);
+    expect(isLocked()).toEqual([true, false]);
+    if (item === 'I2019') await transaction.rows.save();
+  }
+  const { domId } = transaction.pages.current;
+  const change = async (item: string) => {
+    transaction.fields.set(`Detail2.${domId}.item_code`, item);
+    await transaction.fields.itemChange(`Detail2.${domId}.item_code`);
+  };
+  await change('I2001');
+  expect(isLocked()).toEqual([false, false]);
+  // The other row is still locked, and so is a row without its key.
+  expect(transaction.subForms.of(transaction.data.getRow(2, domId - 1)).map((subForm) => subForm.isLocked)).toEqual([
+    true,
+    false,
+  ]);
+  await change('');
+  expect(isLocked()).toEqual([true, true]);
+  transaction.end();
+});
+
 test('a sub-form counts neither rows that are only offered, nor deleted ones', async () => {
   const suite = startSession();
   const object = findObject(suite.company, 'visit')!;
