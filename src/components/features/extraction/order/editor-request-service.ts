@@ -62,6 +62,8 @@ function errorsOf(error: unknown): ServerError[] {
 @Injectable()
 export class EditorRequestService {
   private readonly confirmBox = inject(AlertDialogService);
+  /** True while the order is checked and saved. Then its requests block the page, and the user may cancel them. */
+  isSaving = false;
   /** Errors by form and row: "2_3". */
   readonly allValidationResponse = signal<ReadonlyMap<string, readonly ServerError[]>>(new Map());
 
@@ -82,7 +84,7 @@ export class EditorRequestService {
       const request = { servlet: 'RIAWizardHandlerServlet', method: 'POST', parameters, quiet: true } as const;
       const send = (signal?: AbortSignal) => page.askSuite({ ...request, isRepeatable: true, signal });
       // `whileSaving` blocks the page, because a text that is typed during the save would not be in the saved order.
-      text = await (parameters.ACTION === 'finish' ? whileSaving(send) : send());
+      text = await (this.isSaving ? whileSaving(send) : send());
     } catch (error) {
       const errors = errorsOf(error);
       throw errors.length ? new Refusal(errors) : error;

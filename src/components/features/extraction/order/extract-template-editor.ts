@@ -336,14 +336,24 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
     }
   }
 
+  /** Returns the key of the saved order, or an empty text if it has errors. */
+  private async checkAndFinish(): Promise<string> {
+    this.requests.isSaving = true;
+    try {
+      return (await this.checkAll()) ? await this.order.finish() : '';
+    } finally {
+      this.requests.isSaving = false;
+    }
+  }
+
   /** Saves the order. If it has errors, the first one is shown instead. */
   protected save(): Promise<void> {
     return this.steps.runAlone(async () => {
-      if (!(await this.checkAll())) {
+      const key = await this.checkAndFinish();
+      if (!key) {
         this.steps.notice.set(`The order is not saved yet. ${this.fields.firstFault()}`);
         return this.focusFault();
       }
-      const key = await this.order.finish();
       await this.rules.storeChanges();
       this.isChanged = false;
       await this.storedWork.drop();

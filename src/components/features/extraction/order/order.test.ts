@@ -150,6 +150,19 @@ test('an item change of the device writes to the line, and to the header what a 
   await expect.element(field("Customer's item, line 2")).toHaveValue('');
 });
 
+test('a save that waits for the server can be cancelled, and the order stays as it was entered', async () => {
+  await open('E', 'DO-1001');
+  await field('Quantity, line 1').click();
+  suite.try('never', { match: 'ITEM_CHANGE' });
+  await field('Item, line 1').fill('I2005');
+  await press('Save');
+  await expect.element(page.getByRole('button', { name: 'Waiting…' })).toBeDisabled();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await expect.element(page.getByRole('button', { name: 'Save' })).toBeEnabled();
+  await expect.element(field('Item, line 1')).toHaveValue('I2005');
+  expect(suite.requests.filter(({ body }) => body.includes('ACTION=finish'))).toEqual([]);
+});
+
 test('an order that was begun before the app was closed goes on', async () => {
   await open('A');
   await field('Remarks').fill('Ring twice');
