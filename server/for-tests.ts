@@ -57,6 +57,7 @@ export function startSuite(): TestSuite {
   const { fetch: realFetch, XMLHttpRequest: realUpload, WebSocket: realSocket } = globalThis;
   let cookie = '';
   const server = createSuite();
+  if (import.meta.env.VITE_OTHERWISE) server.try('otherwise', { times: Infinity });
   const SuiteSocket = createSuiteSocket({
     suite: server,
     isSuites,

@@ -1,6 +1,7 @@
 import { errorAnswer, writePush, type PushType } from '../src/contract/index.ts';
 import { createCompany, type Company, type User } from './company/index.ts';
 import { findFault } from './expected-requests.ts';
+import { writeOtherwise } from './otherwise.ts';
 
 /** A request to the suite. It comes from the development server, or directly from a test. */
 export interface SuiteRequest {
@@ -62,14 +63,15 @@ export interface Conversation {
   answer(call: SessionCall): Reply | Promise<Reply>;
 }
 
-/** A fault of the next answers, set by a request to /tarvex/trial or by a test. */
+/** A fault or another form of the next answers, set by a request to /tarvex/trial or by a test. */
 export interface Trial {
   /**
    * "session" ends the session, "errors" answers an error document, "no" the text "false" with status 200, "status500"
    * a server error, "page" a foreign web page. None of these carries out the request. "half" cuts the answer in the
-   * middle, "never" does not answer, and "delay" answers later.
+   * middle, "never" does not answer, and "delay" answers later. "otherwise" is no fault: it writes the same answers in
+   * another form (`otherwise.ts`), also beside another trial.
    */
-  kind: 'session' | 'errors' | 'no' | 'status500' | 'page' | 'half' | 'never' | 'delay';
+  kind: 'session' | 'errors' | 'no' | 'status500' | 'page' | 'half' | 'never' | 'delay' | 'otherwise';
   /** Number of answers that have the fault. */
   times: number;
   /** Only requests whose address or body contains this text get the fault. */
@@ -134,7 +136,13 @@ export class Suite {
   async answer(request: SuiteRequest): Promise<SuiteAnswer> {
     const call = await this.readRequest(request);
     if (call.path === 'trial') return completeAnswer(this.setTrial(call));
-    const trial = this.useTrial(`${request.url} ${call.body}`);
+    const content = `${request.url} ${call.body}`;
+    const isOtherwise = this.useTrial(content, true);
+    const answer = await this.answerCall(call, this.useTrial(content));
+    return isOtherwise ? writeOtherwise(answer) : answer;
+  }
+
+  private async answerCall(call: Call, trial?: Trial): Promise<SuiteAnswer> {
     if (trial?.kind === 'never') return new Promise(() => {});
     if (trial?.kind === 'delay') await new Promise((resolve) => setTimeout(resolve, trial.milliseconds));
     if (trial?.kind === 'status500')
@@ -209,9 +217,11 @@ export class Suite {
     return `Next: ${call.get('kind')}\n`;
   }
 
-  /** Returns the trial for a request, and counts it as used once. */
-  private useTrial(address: string): Trial | undefined {
-    const index = this.trials.findIndex(({ match }) => address.includes(match));
+  /** Returns the trial for a request, and counts it as used once. Another form of the answer is a trial by itself. */
+  private useTrial(content: string, isOtherwise = false): Trial | undefined {
+    const index = this.trials.findIndex(
+      ({ kind, match }) => (kind === 'otherwise') === isOtherwise && content.includes(match),
+    );
     const trial = this.trials[index];
     if (trial && --trial.times <= 0) this.trials.splice(index, 1);
     return trial;

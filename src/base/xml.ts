@@ -46,10 +46,10 @@ export function xmlElement(
 export function getValueByTagName(node: Document | Element, tag: string): string {
   const first = node.getElementsByTagName(tag)[0]?.firstChild;
   if (!first) return '';
-  // A value with "]]>" in it is written as two CDATA sections, which are joined here.
+  // A value with "]]>" in it is written as two CDATA sections, which are joined here. A comment is no part of it.
   let value = '';
   for (let part: ChildNode | null = first; part && part.nodeValue !== null; part = part.nextSibling)
-    value += part.nodeValue;
+    if (part.nodeType !== part.COMMENT_NODE) value += part.nodeValue;
   return value;
 }
 

@@ -1,4 +1,4 @@
-import { messageOf, parseXml, plainAlert, xmlElement } from '../base/index.ts';
+import { messageOf, nullToEmpty, parseXml, plainAlert, xmlElement } from '../base/index.ts';
 import { PophelpMetadata } from './pophelp.ts';
 import { ColumnInfo } from './filters.ts';
 import { attributeRecord } from './records.ts';
@@ -353,7 +353,10 @@ export function readOptions(values: string): Map<string, string> {
   return new Map(values ? entries : []);
 }
 
-/** Reads the elements of a layout by their kind. If one is broken, the elements before it are returned. */
+/**
+ * Reads the elements of a layout by their kind, without their empty entries. If one is broken, the elements before it
+ * are returned.
+ */
 export function parseTokenizedString(layout: string): Map<string, Record<string, string>[]> {
   const kinds = new Map<string, Record<string, string>[]>();
   try {
@@ -362,7 +365,9 @@ export function parseTokenizedString(layout: string): Map<string, Record<string,
       const [kind = '', payload = ''] = token.split('~OBJSEP~');
       const elements = kinds.get(kind.trim()) ?? [];
       kinds.set(kind.trim(), elements);
-      elements.push(JSON.parse(payload) as Record<string, string>);
+      const entries = Object.entries(JSON.parse(payload) as Record<string, unknown>);
+      const texts = entries.map(([name, value]) => [name, nullToEmpty(value)]);
+      elements.push(Object.fromEntries(texts.filter(([, text]) => text)) as Record<string, string>);
     }
   } catch (error) {
     plainAlert(`parseTokenizedString Exception[${messageOf(error)}]`);

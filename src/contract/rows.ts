@@ -59,9 +59,14 @@ function readState(attribute: (name: string) => string | null | undefined): RowS
   return { selected, updateFlag, status, pkNames: splitKey(pkNames) };
 }
 
-/** Reads the `attribute` element from a text, which feed rows and field parameters have under `ATTRIBUTE_NODE`. */
-export const readAttributeNode = (text: string): RowState =>
-  readState((name) => new RegExp(`\\b${name}\\s*=\\s*(["'])(.*?)\\1`).exec(text)?.[2]);
+/**
+ * Reads the `attribute` element from a text, which feed rows and field parameters have under `ATTRIBUTE_NODE`. The text
+ * may hold the whole row, which has attributes of the same names.
+ */
+export function readAttributeNode(text: string): RowState {
+  const [element] = /<attribute\b[^>]*>/.exec(text) ?? [text];
+  return readState((name) => new RegExp(`\\b${name}\\s*=\\s*(["'])(.*?)\\1`).exec(element)?.[2]);
+}
 
 export const writeAttributeNode = (state: RowState, isChanged = false): string =>
   xmlElement('attribute', { IS_CHANGE: isChanged ? 'Y' : null, ...state, pkNames: state.pkNames.join(':') });
