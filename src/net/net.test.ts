@@ -414,6 +414,15 @@ describe('the end of a session', () => {
     expect([tellsSessionEnd(text), checkResponse({ status: 200, text })]).toEqual([isOver, !isOver]);
   });
 
+  test("is told by the suite's own sign-in page, to which a request was led on", async () => {
+    const fetched = window.fetch;
+    vi.spyOn(window, 'fetch').mockImplementation(async (...request) =>
+      Object.defineProperty(await fetched(...request), 'url', { value: `${location.origin}/tarvex/jsp/login.html` }),
+    );
+    expect(await endingOf(request())).toBe('session');
+    expect(openLogin).toHaveBeenCalledOnce();
+  });
+
   test.each([
     ['a log', 'text/plain', '10:02 <error id="SESSIONEXP"> in line 4', 'file'],
     ['a saved list', 'text/xml', `<log><line/>${writeErrors([{ id: 'SESSIONEXP' }])}</log>`, 'file'],

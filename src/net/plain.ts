@@ -1,4 +1,6 @@
 import { VeltoConstants } from '../base/index.ts';
+import { sessionCodes } from '../contract/index.ts';
+import { isSuiteAddress } from './address.ts';
 import { SuiteFailure, type Answer } from './failure.ts';
 
 export type Method = 'GET' | 'POST' | 'DELETE';
@@ -26,7 +28,11 @@ function upload(method: Method, url: string, headers: Headers, options: PlainOpt
     request.upload.onprogress = ({ loaded, total }) => total && onProgress?.(loaded / total);
     request.onload = () => {
       const type = request.getResponseHeader('content-type') ?? '';
-      resolve(new Response(request.response as Blob, { status: request.status, headers: { 'content-type': type } }));
+      const response = new Response(request.response as Blob, {
+        status: request.status,
+        headers: { 'content-type': type },
+      });
+      resolve(Object.defineProperty(response, 'url', { value: request.responseURL }));
     };
     request.onerror = () => reject(new TypeError('The file could not be sent.'));
     request.onabort = () => reject(signal?.reason as Error);
@@ -35,6 +41,10 @@ function upload(method: Method, url: string, headers: Headers, options: PlainOpt
     request.send(body);
   });
 }
+
+/** Whether the suite has led a request on to its own sign-in page, because there is no session any more. */
+const isSignInPage = (address: string): boolean =>
+  address !== '' && new URL(address).pathname === '/tarvex/jsp/login.html' && isSuiteAddress(address);
 
 const isText = (type: string) => /^text\/|xml|json/.test(type);
 
@@ -51,6 +61,7 @@ export async function plainRequest(method: Method, url: string, options: PlainOp
   const response = onProgress
     ? await upload(method, url, headers, options)
     : await fetch(url, { credentials: 'include', method, body, signal, headers });
+  if (isSignInPage(response.url)) return { status: 200, text: sessionCodes[0] };
   const answer: Answer = { status: response.status, text: '' };
   if (isFile) answer.file = await response.blob();
   // If an error or a web page comes instead of the file, its text is needed.
