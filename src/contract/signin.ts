@@ -1,6 +1,6 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
-import { getValueByTagName, parseXml, xmlElement } from '../base/index.ts';
+import { getValueByTagName, isWebPage, parseXml, xmlElement } from '../base/index.ts';
 
 /** A password or PIN as it is sent and compared: 64 lower-case hexadecimal digits. */
 export const passwordDigest = (text: string): string => bytesToHex(sha256(utf8ToBytes(text)));
@@ -18,13 +18,24 @@ function elementTexts<Names extends Record<string, string>>(names: Names) {
   };
 }
 
-/** Answer of `WelcomeMsgServlet?action=GET_SERVER_INFO`. The app asks for it before it sends any credentials. */
+/** The app asks for the server's formats before it sends any credentials. */
+export const serverInfoQuestion = { servlet: 'WelcomeMsgServlet', parameters: { action: 'GET_SERVER_INFO' } };
+/** The answer. Formats that are missing in it stay as they are. */
 const serverInfo = elementTexts({ dateFormat: 'APPL_DATE_FORMAT', dateTimeFormat: 'APPL_DATETIME_FORMAT' });
 export type ServerInfo = ReturnType<typeof serverInfo.read>;
 export const writeServerInfo = (info: ServerInfo) => xmlElement('SERVER_INFO', {}, { xml: serverInfo.write(info) });
-/** Reads the formats of the server. Null when the answer does not come from a server of the suite. */
+/**
+ * Reads the formats of the server. Null when the answer does not come from a server of the suite. The sign-in page of a
+ * network may repeat the address of the question, so only the element counts.
+ */
 export function readServerInfo(text: string): ServerInfo | null {
-  return text.includes('<SERVER_INFO>') ? serverInfo.read(parseXml(text)) : null;
+  if (isWebPage(text)) return null;
+  try {
+    const document = parseXml(text);
+    return document.getElementsByTagName('SERVER_INFO').length ? serverInfo.read(document) : null;
+  } catch {
+    return null;
+  }
 }
 
 /**
@@ -82,7 +93,10 @@ export const writeSignInAnswer = (answer: Partial<SignInAnswer>) =>
   xmlElement('Root', {}, { xml: signIn.write(answer) });
 export const readSignInAnswer = (text: string) => signIn.read(parseXml(text)) as SignInAnswer;
 
-/** `VERIFY_OTP` answers with the user's credentials behind the sign-in answer, the password as its digest. */
+/**
+ * `VERIFY_OTP` answers with the user's credentials behind the sign-in answer. Some servers answer the password itself,
+ * which becomes a digest at once: it is neither stored nor sent.
+ */
 export interface VerifiedUser {
   answer: string;
   userId: string;
@@ -92,7 +106,9 @@ export const writeVerifiedUser = ({ answer, userId, digest }: VerifiedUser) => `
 /** Null when the credentials are missing. */
 export function readVerifiedUser(text: string): VerifiedUser | null {
   const [, answer, userId, digest] = /^([^]*?)~SEP~([^]*?)~SEPE~([^]*)$/.exec(text) ?? [];
-  return answer && userId && digest ? { answer, userId, digest } : null;
+  if (!answer || !userId || !digest) return null;
+  const isDigest = /^\s*[\da-f]{64}\s*$/i.test(digest);
+  return { answer, userId: userId.trim(), digest: isDigest ? digest.trim().toLowerCase() : passwordDigest(digest) };
 }
 
 /**

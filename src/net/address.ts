@@ -26,7 +26,7 @@ export function getHostUrl(): string {
   return address;
 }
 
-const originOf = (address: string) => new URL(address, document.baseURI).origin;
+export const originOf = (address: string) => new URL(address, document.baseURI).origin;
 
 /** Whether an address belongs to the suite's server. */
 export const isSuiteAddress = (address: string): boolean => originOf(address) === originOf(getHostUrl());

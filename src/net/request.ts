@@ -105,6 +105,9 @@ const notFinished: Answer = {
     '<Detail1>endTransactionWizard</Detail1></Root>',
 };
 
+/** Whether an answer to a finish says that nothing was sent, because the network is too weak. */
+export const isUnsentFinish = (text: string): boolean => text === notFinished.text;
+
 let networkWarning: Promise<boolean> | undefined;
 
 /** One question for all requests that lose the network together; OK tries again. */

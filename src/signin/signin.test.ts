@@ -73,14 +73,17 @@ test.each([
   await expect.element(page.getByLabelText('Password', { exact: true })).toHaveValue(password);
 });
 
-test('an address where no suite answers gets no credentials', async () => {
+test.each([
+  ['page', 'Please check server credentials or contact Administrator'],
+  ['status500', 'The server has failed, so it could not check your password. Please try again later.'],
+] as const)('an address where no suite answers gets no credentials: %s', async (kind, message) => {
   await openScreen('login', 'Login:False');
   await page.getByLabelText('Server').fill(`${location.host}/elsewhere`);
-  suite.try('status500');
+  suite.try(kind, { match: 'GET_SERVER_INFO' });
   await page.getByLabelText('User Id').fill('MAYA');
   await page.getByLabelText('Password', { exact: true }).fill('welcome');
   await button('Login').click();
-  await expect.element(alertText()).toHaveTextContent('Please check server credentials or contact Administrator');
+  await expect.element(alertText()).toHaveTextContent(message);
   expect(suite.requests.filter(({ method }) => method === 'POST')).toEqual([]);
 });
 

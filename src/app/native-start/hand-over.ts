@@ -1,7 +1,10 @@
 import { debugLog, messageOf, VeltoGlobal } from '../../base/index.ts';
 import { takeOver, type HandedOver } from '../../signin/hand-over/index.ts';
 
-/** Reads the user whom the shell hands over: `{"USER": "MAYA", "conApplNm": "SFA", "hostUrl": "https://…"}`. */
+/**
+ * Reads the user whom the shell hands over: `{"USER": "MAYA", "conApplNm": "SFA", "hostUrl": "https://…"}`. Settled: it
+ * may add the user's `EMP_CODE` and `AUTO_SYNC`, as the answer to a sign-in has them.
+ */
 function readHandOver(json: string): HandedOver {
   const values = JSON.parse(json) as Record<string, unknown>;
   const [user, application, hostUrl] = ['USER', 'conApplNm', 'hostUrl'].map((name) => {
@@ -9,7 +12,8 @@ function readHandOver(json: string): HandedOver {
     if (typeof text !== 'string') throw new Error(`${name} is missing`);
     return text.trim();
   });
-  return { user: user!, application: application!, hostUrl: hostUrl! };
+  const [employeeCode, autoSync] = ['EMP_CODE', 'AUTO_SYNC'].map((name) => String(values[name] ?? '').trim());
+  return { user: user!, application: application!, hostUrl: hostUrl!, employeeCode, autoSync };
 }
 
 /** Takes over the user whom the shell has signed in, at the start and after the end of a session. */

@@ -5,6 +5,7 @@ import { defineScreen, VeltoConstants, VeltoGlobal, type AppScreen } from '../..
 import { DeviceFileUtil, nativeShell } from '../../bridges/index.ts';
 import { MenuEntry, type NativeHeader } from '../../contract/index.ts';
 import { h, VeltoAlertBox } from '../../kit/index.ts';
+import { ensureDateFormats } from '../../net/index.ts';
 import { contribute } from '../../home/contribution.ts';
 import { userMenu } from '../../objects/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
@@ -67,6 +68,25 @@ test('the shell hands the user over, whole or not at all', async () => {
   // The shell opens the first screen when it wants to.
   await new Promise((resolve) => setTimeout(resolve));
   expect(document.getElementById('loading')!.textContent).toBe('Loading Mobile Velto...');
+});
+
+test("dates have the server's form before an editor opens, and are never guessed", async () => {
+  const address = { ...handOver, hostUrl: location.origin };
+  const begin = () => start('native', '', JSON.stringify(address));
+  const body = '<SERVER_INFO><APPL_DATE_FORMAT>MM/dd/yyyy</APPL_DATE_FORMAT></SERVER_INFO>';
+  vi.spyOn(suite, 'answer').mockResolvedValue({ status: 200, type: 'text/xml', body });
+  begin();
+  await ensureDateFormats();
+  expect([VeltoConstants.applDateFormat, VeltoConstants.autoSync]).toEqual(['MM/dd/yyyy', 'Y']);
+
+  suite.network = false;
+  VeltoConstants.applDateFormat = 'dd/MM/yyyy';
+  begin();
+  await ensureDateFormats();
+  expect(VeltoConstants.applDateFormat).toBe('MM/dd/yyyy');
+  localStorage.setItem('APPL_FORMATS_SERVER', 'https://other.example');
+  begin();
+  await expect(ensureDateFormats()).rejects.toThrow('not known yet');
 });
 
 test('an object opens by the entry of the menus, else by one made for it', async () => {

@@ -1,5 +1,5 @@
 import { getValueByTagName, holdWork, parseXml, releaseWork, VeltoGlobal } from '../../base/index.ts';
-import { SuiteFailure } from '../../net/index.ts';
+import { ensureDateFormats, SuiteFailure } from '../../net/index.ts';
 import { createNewWizardObjDetails, objectNews } from '../../objects/index.ts';
 import {
   closeOffline,
@@ -123,6 +123,8 @@ export class OpenTransaction extends TransactionState {
   private async load(): Promise<void> {
     const { data, details, key, kind, mainForms, mode, objName, server, start, pages } = this;
     const object = { objName, objType: start.entry.objType, editor: kind, keyValue: key, editFlag: mode };
+    // Days would be sent in a form that the server reads wrong.
+    await ensureDateFormats();
     // The reason was already shown.
     if (!(await createNewWizardObjDetails(object))) throw new SuiteFailure('errors');
     if (this.isOpen) {

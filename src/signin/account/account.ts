@@ -49,6 +49,7 @@ export function openOneTimePassword(startKey = ''): Promise<AppScreen> | null {
 export const badServer = 'Please check server credentials or contact Administrator';
 
 export const serverSilent = 'The server cannot be reached. Please check your network, or try again later.';
+export const serverFailed = 'The server has failed, so it could not check your password. Please try again later.';
 export const passwordHasChanged = 'Your password has changed. Please enter the new one.';
 
 /** Stops a sign-in. The form shows the message, below the field if one is named. It is empty if the user cancelled. */

@@ -1,5 +1,6 @@
 import { equalsIgnoreCase, messageOf, nullToEmpty, writeLog, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
+import { useStoredDateFormats } from '../../net/index.ts';
 import { deviceValue, type DeviceValue, lastSignIn, removeCopies, setOwner, storedNames } from '../../storage/index.ts';
 
 /** A stored connection: the user, the server, the site and the application of an earlier sign-in. */
@@ -36,8 +37,6 @@ export const emptyConnection = (): StoredConnectionRecord => ({
 });
 
 /** The server's patterns of dates, as of the last sign-in. */
-export const dateFormat = deviceValue('APPL_DATE_FORMAT');
-export const dateTimeFormat = deviceValue('APPL_DATETIME_FORMAT');
 
 /** Separators inside a value are percent-encoded. */
 const writeValue = (value: string) => value.replace(/[%,{}=]/g, encodeURIComponent);
@@ -106,8 +105,7 @@ export async function enterConnection(record: StoredConnectionRecord): Promise<v
   VeltoConstants.conApplNm = record.selectedAppName;
   VeltoConstants.applicationDescription = record.curAppDesc;
   VeltoConstants.profileId = record.selectedSiteProfileId;
-  VeltoConstants.applDateFormat = (await dateFormat.read()) || VeltoConstants.applDateFormat;
-  VeltoConstants.applDateTimeFormat = (await dateTimeFormat.read()) || VeltoConstants.applDateTimeFormat;
+  await useStoredDateFormats();
   if (record.selectedDeviceType === 'Mobile' || record.selectedDeviceType === 'Tablet')
     state.setDeviceType(record.selectedDeviceType);
   state.connectionKeyPath = connectionPrefix(record);

@@ -1,10 +1,9 @@
 import { messageOf, VeltoConstants, VeltoGlobal, writeTraceLog } from '../../base/index.ts';
-import { readServerInfo, type ServerInfo } from '../../contract/index.ts';
-import { checkConnection, SuiteFailure } from '../../net/index.ts';
+import { readServerInfo, serverInfoQuestion, type ServerInfo } from '../../contract/index.ts';
+import { checkConnection, keepDateFormats, SuiteFailure } from '../../net/index.ts';
 import { askWithoutSession } from '../../net/signin/index.ts';
 import { deviceValue, lastSignIn } from '../../storage/index.ts';
-import { badServer, ServerOutOfReach, serverSilent } from './account.ts';
-import { dateFormat, dateTimeFormat } from './connections.ts';
+import { badServer, serverFailed, ServerOutOfReach, serverSilent } from './account.ts';
 import { signInAddress } from './requests.ts';
 
 class ForeignServer extends Error {}
@@ -14,7 +13,7 @@ class ForeignServer extends Error {}
  * network's sign-in page.
  */
 export async function readInfo(): Promise<ServerInfo> {
-  const text = await askWithoutSession(signInAddress('WelcomeMsgServlet', { action: 'GET_SERVER_INFO' }));
+  const text = await askWithoutSession(signInAddress(serverInfoQuestion.servlet, serverInfoQuestion.parameters));
   const info = readServerInfo(text);
   if (!info) throw new ForeignServer('This is not a server of the suite.');
   return info;
@@ -40,14 +39,12 @@ export async function checkServer(): Promise<void> {
   const info = await readInfo().catch((error) => {
     VeltoGlobal.getInstance().networkProbed = false;
     writeTraceLog(`No server of the suite: ${messageOf(error)}`);
-    // A failure of the server, or a page of the network in its place, looks the same as a wrong address.
+    if (error instanceof SuiteFailure && (error.answer?.status ?? 0) >= 500) throw new ServerOutOfReach(serverFailed);
+    // A page of the network in the server's place looks the same as a wrong address.
     const hasAnswered = error instanceof SuiteFailure || error instanceof ForeignServer;
     throw new ServerOutOfReach(hasAnswered ? badServer : serverSilent, 'server');
   });
-  VeltoConstants.applDateFormat = info.dateFormat;
-  VeltoConstants.applDateTimeFormat = info.dateTimeFormat;
-  await dateFormat.keep(info.dateFormat);
-  await dateTimeFormat.keep(info.dateTimeFormat);
+  await keepDateFormats(info, signInAddress(''));
   await lastSignIn.positionOption.keep(VeltoConstants.GEO_POS_OPTION);
   await deviceValue('isLogin').keep('1');
 }

@@ -55,11 +55,12 @@ async function verifyDevice(): Promise<string> {
       if (!code.value.trim()) throw new Error('Please enter the OTP');
       const data = { ...credentials(), action: 'VERIFY_USER_DEVICE', DEVICE_VER_CODE: code.value.trim() };
       const text = await authenticateDevice(data);
-      if (readSignInAnswer(text).deviceStatus !== 'INVALID_OTP') return text;
+      if (!text.trim() || !readSignInAnswer(text).deviceStatus.includes('INVALID_OTP')) return text;
       code.select();
       throw new Error('You have entered wrong OTP');
     },
   });
+  if (answer === '') throw new SignInRefused('Authentication failed');
   if (answer !== null) return answer;
   await authenticateDevice({ ...credentials(), action: 'CANCEL_DEVICE_VREFN' }, active.checked);
   throw new SignInRefused();
