@@ -7,8 +7,15 @@ const saved = (remarks: string) =>
 test.each([
   ['alone, with the separators in a text', saved('2~#~3~#~a~b~c~d~e'), '2~#~3~#~a~b~c~d~e'],
   ['among other parts', `a~#~b~#~1~2~3~${saved('about ~ 5')}~5`, 'about ~ 5'],
+  ['as the last of these parts', `<Root></Root>~#~b~#~1~2~3~${saved('a ~#~ b')}`, 'a ~#~ b'],
+  ['as the sixth part', `Success~SO-1~~4~5~${saved('</Root> ~ 5')}~<Root>7</Root>`, '</Root> ~ 5'],
 ])('a saved transaction comes %s', (_, text, remarks) => {
   expect(readFinishAnswer(text)).toMatchObject({ tranId: 'SO-1', rows: [{ values: { remarks } }] });
+});
+
+test('the key of a saved transaction may stand in another part than its data', () => {
+  const answer = `1~2~<Root><prv_tran_id>SO-1</prv_tran_id></Root>~4~5~${writeTransaction({ rows: [] })}`;
+  expect(readFinishAnswer(answer).tranId).toBe('SO-1');
 });
 
 test('a step sends the fields of a row, hidden lists with commas, and marks them as changed', () => {

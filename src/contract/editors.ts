@@ -1,3 +1,4 @@
+import { parseXml } from '../base/index.ts';
 import { readTransaction, type TransactionAnswer } from './rows.ts';
 
 /**
@@ -50,15 +51,60 @@ export interface FinishAnswer extends TransactionAnswer {
   dataXml: string;
 }
 
+/** What stands before the saved data in an answer with several parts. */
+const partsBeforeData = [
+  // The data is the fourth "~" part of the third "~#~" part,
+  /^(?:[^]*?~#~){2}(?:[^~]*~){3}/,
+  // or the sixth "~" part.
+  /^(?:[^~]*~){5}/,
+];
+
+/** Returns the XML document with which a text begins; undefined if it begins with none. */
+function findDocument(text: string): string | undefined {
+  const [, name] = /^\s*(?:<\?[^]*?\?>\s*|<!--[^]*?-->\s*)*<([\w:.-]+)/.exec(text) ?? [];
+  // A text of the user may hold the same closing tag.
+  for (const { 0: tag, index } of name ? text.matchAll(new RegExp(`</${name}\\s*>`, 'g')) : []) {
+    const document = text.slice(0, index + tag.length);
+    try {
+      parseXml(document);
+      return document;
+    } catch {
+      continue;
+    }
+  }
+  return undefined;
+}
+
+/** Returns the saved key if a part of an answer names it; otherwise the empty text. */
+function findKey(text: string): string {
+  for (const part of text.split(/~#~|~/)) {
+    try {
+      const { tranId } = readTransaction(part);
+      if (tranId) return tranId;
+    } catch {
+      continue;
+    }
+  }
+  return '';
+}
+
 /**
- * Reads the answer to a finish. Some servers put the saved data among others: into the fourth "~" part of the third
- * "~#~" part. An answer that is XML has no parts. If it holds these separators, they belong to a text of the user.
+ * Reads the answer to a finish. It is the saved data, or has several parts, one of which is that data. Separators in an
+ * answer that is XML as a whole belong to a text of the user.
  */
 export function readFinishAnswer(text: string): FinishAnswer {
-  const parts = text.trimStart().startsWith('<') ? [] : text.split('~#~');
-  // The data may hold a "~" itself: one part stands behind it.
-  const dataXml = parts.length > 2 ? parts[2]!.split('~').slice(3, -1).join('~') : text;
-  return { ...readTransaction(dataXml), dataXml };
+  try {
+    return { ...readTransaction(text), dataXml: text };
+  } catch (error) {
+    for (const parts of partsBeforeData) {
+      const before = parts.exec(text)?.[0];
+      const dataXml = before && findDocument(text.slice(before.length));
+      if (!dataXml) continue;
+      const saved = readTransaction(dataXml);
+      return { ...saved, tranId: saved.tranId || findKey(text), dataXml };
+    }
+    throw error;
+  }
 }
 
 /**

@@ -1,5 +1,5 @@
 import { readFinishAnswer, writeTransaction, type FinishAnswer } from '../../contract/index.ts';
-import { isOffline, SuiteFailure } from '../../net/index.ts';
+import { isOffline, isUnsentFinish, SuiteFailure } from '../../net/index.ts';
 import { isRemoved } from '../../objects/index.ts';
 import { listWaiting, saveAndSend, type MVeltoOffline } from '../../offline/index.ts';
 import { DeviceSide } from './device.ts';
@@ -46,9 +46,9 @@ export class FinishStep {
     await server.ensureUpToDate();
     if (kind === 'process') return { ...(await this.process.finish()), isWaiting: false };
     const answer = await this.finishOnServer();
-    if (answer.tranId || !offline) return { ...answer, isWaiting: false };
-    // The network is too weak to send. The device must not send what an earlier try may have saved.
-    if (this.isAnswerLost) throw new SuiteFailure('poor', { words: true });
+    if (answer) return { ...answer, tranId: answer.tranId || transaction.key, isWaiting: false };
+    // The device must not send what an earlier try may have saved.
+    if (this.isAnswerLost || !offline) throw new SuiteFailure('poor', { words: true });
     return this.finishOnDevice(offline);
   }
 
@@ -71,7 +71,8 @@ export class FinishStep {
     };
   }
 
-  private async finishOnServer(): Promise<FinishAnswer> {
+  /** Returns the saved transaction; null if nothing was sent, because the network is too weak. */
+  private async finishOnServer(): Promise<FinishAnswer | null> {
     const { data, details, pages } = this.transaction;
     const { formNo } = pages.current;
     const parameters = {
@@ -80,7 +81,12 @@ export class FinishStep {
     };
     const request = { action: 'finish', formNo, parameters, fields: data.getOwnRows(formNo) };
     try {
-      return readFinishAnswer(await this.server.askForText(request));
+      const text = await this.server.askForText(request);
+      if (isUnsentFinish(text)) return null;
+      const answer = readFinishAnswer(text);
+      // An answer without content does not say that anything was saved.
+      if (!answer.tranId && !answer.rows.length) throw new SuiteFailure('answer', { words: true });
+      return answer;
     } catch (error) {
       // The server may have saved the transaction, although its answer was lost.
       if (!(error instanceof SuiteFailure) || ['network', 'answer'].includes(error.reason)) this.isAnswerLost = true;

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { money, number, type Form } from '../../../server/company/definitions.ts';
 import { findObject, recordsOf } from '../../../server/company/index.ts';
 import type { TestSuite } from '../../../server/for-tests.ts';
+import { rewriteAnswers } from '../../../test/answers.ts';
 import { startSession } from '../../../test/session.ts';
 import { VeltoGlobal } from '../../base/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
@@ -327,6 +328,40 @@ describe('a finish', () => {
     ]);
     suite.network = true;
     expect((await transaction.finish())?.tranId).toBe('C1001');
+  });
+});
+
+describe('the answer to a finish', () => {
+  const answerFinish = (rewrite: (text: string) => string) =>
+    rewriteAnswers(suite, (text, request) => (request.includes('ACTION=finish') ? rewrite(text) : null));
+
+  test.each([
+    ['the saved data is one of several parts', (text: string) => `1~#~2~#~a~b~c~${text}`, 'SO-1141'],
+    ['the saved data names no key', (text: string) => text.replace(/<prv_tran_id>.*?<\/prv_tran_id>/, ''), ''],
+  ])('is understood where %s', async (_, rewrite, tranId) => {
+    state.keepOnline = true;
+    const transaction = await open('sales_order', {}, { isOfflineEnabled: 'true' });
+    await fillOrder(transaction);
+    answerFinish(rewrite);
+    expect(await transaction.finish()).toMatchObject({
+      tranId,
+      isWaiting: false,
+      rows: [{ formNo: 1 }, { formNo: 2 }],
+    });
+    // The device would send a second order.
+    expect(await listWaiting()).toEqual([]);
+  });
+
+  test.each([
+    ['false', 'Not sent'],
+    ['', 'It may have been saved'],
+    ['<Root></Root>', 'It may have been saved'],
+  ])('"%s" leaves the order open with all that was entered', async (text, outcome) => {
+    const transaction = await open('sales_order');
+    await fillOrder(transaction);
+    answerFinish(() => text);
+    expect([await transaction.finish(), transaction.outcome, transaction.isChanged]).toEqual([null, outcome, true]);
+    expect(transaction.rows.list()).toHaveLength(1);
   });
 });
 

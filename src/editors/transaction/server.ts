@@ -1,5 +1,6 @@
 import { checkNull, debugLog, messageOf, VeltoGlobal, whileBusy } from '../../base/index.ts';
 import {
+  expectContent,
   TransactionReader,
   writeTransaction,
   type FieldId,
@@ -134,7 +135,7 @@ export class ServerSide {
       quiet: isQuiet,
       signal,
     });
-    if (!checkNull(text) || text.trim() === 'false') throw new Error('The server has refused this step.');
+    expectContent(checkNull(text));
     return text;
   }
 
