@@ -26,6 +26,7 @@ import { moveFocus } from '../documents/line-keys.ts';
 import { SelectionRules } from '../documents/selection-rules.ts';
 import type { ShownDocument } from '../documents/shown-document.ts';
 import { InvoiceTransactionService } from '../invoice/invoice-transaction-service.ts';
+import { withPlainFigures } from './document-figures.ts';
 import { EditorPophelpService, type EditorData } from './editor-pophelp-service.ts';
 import { EditorRequestService } from './editor-request-service.ts';
 import { OpenOrder, rowKeyOf, type KeptOrder } from './open-order.ts';
@@ -304,7 +305,8 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
     if ('documents' in header.values)
       this.order.setValues(header, { documents: header.values.documents || this.documents.refId });
     this.noteChange();
-    const data = await this.service.extract(document, this.editorData.OBJ_NAME);
+    const extracted = await this.service.extract(document, this.editorData.OBJ_NAME);
+    const data = withPlainFigures(extracted, this.order.layouts());
     const isEmpty = (name: string) => name in header.values && !this.order.header()!.values[name];
     const newValues = Object.entries(data.header).filter(([name, value]) => value && isEmpty(name));
     if (newValues.length) this.order.setValues(header, Object.fromEntries(newValues));

@@ -17,6 +17,7 @@ import { dayFirstDates } from '../../../core/date-adapter.ts';
 import { IconComponent } from '../../../core/icon.ts';
 import { applDateFormat } from '../../../core/page.ts';
 import { CalendarHeaderComponent } from '../../../kit/calendar-header.ts';
+import { isNumberField } from './document-figures.ts';
 import { EditorDateAdapter } from './editor-date-adapter.ts';
 
 function readDate(text: string): Date | null {
@@ -152,7 +153,7 @@ export class OrderFieldComponent {
   protected readonly icons = { calendar: mdiCalendarMonthOutline, lookup: mdiMagnify };
   protected readonly calendarHeader = CalendarHeaderComponent;
   protected readonly shownText = computed(() => this.field().options?.get(this.value()) ?? this.value());
-  protected readonly isNumber = computed(() => ['number', 'decimal'].includes(this.field().dataType));
+  protected readonly isNumber = computed(() => isNumberField(this.field()));
   /** The date in the field. An invalid text does not change it, because a change would overwrite the text. */
   protected readonly date = linkedSignal<string, Date | null>({
     source: this.value,

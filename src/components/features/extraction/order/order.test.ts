@@ -150,6 +150,20 @@ test('an item change of the device writes to the line, and to the header what a 
   await expect.element(field("Customer's item, line 2")).toHaveValue('');
 });
 
+test.each([
+  ['with points before decimals', ['2.5', '1,250', '1.200'], ['2.5', '1250', '1.200']],
+  ['with commas before decimals', ['2,5', '12', '1.200'], ['2.5', '12', '1200']],
+])('a document writes its figures %s', async (_, written, quantities) => {
+  const lines = written.map((totqty) => ({ item_code: 'I2003', totqty }));
+  const askSuite: typeof pageFunctions.askSuite = async (question) =>
+    question.servlet.endsWith('extraction/read') ? JSON.stringify({ lines }) : pageFunctions.askSuite(question);
+  exportToWindow({ askSuite });
+  await open('A');
+  await fillFrom('Albion Stores orders again');
+  for (const [index, quantity] of quantities.entries())
+    await expect.element(field(`Quantity, line ${index + 1}`)).toHaveValue(quantity);
+});
+
 test('a save that waits for the server can be cancelled, and the order stays as it was entered', async () => {
   await open('E', 'DO-1001');
   await field('Quantity, line 1').click();
