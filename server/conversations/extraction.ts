@@ -1,5 +1,5 @@
 import writeExcelFile from 'write-excel-file/universal';
-import { parseXml } from '../../src/base/index.ts';
+import { parseXml, plainNumber } from '../../src/base/index.ts';
 import { errorAnswer, extractionServlet, type ExtractionTemplate, type RowValues } from '../../src/contract/index.ts';
 import { extract, extractionOf } from '../company/extraction.ts';
 import { answerOnce } from '../once.ts';
@@ -24,7 +24,7 @@ const noRows = errorAnswer({
 
 /** Error for the first line without a quantity, which could not be booked; the empty text if there is none. */
 function findFault(rows: RowValues[]): string {
-  const index = rows.findIndex(({ quantity }) => quantity !== undefined && !(Number(quantity) > 0));
+  const index = rows.findIndex(({ quantity }) => quantity !== undefined && !(Number(plainNumber(quantity)) > 0));
   return index < 0
     ? ''
     : errorAnswer({

@@ -13,6 +13,9 @@ import type { RowValues } from './rows.ts';
  *
  * The service answers `GET address?DOC_ID&OBJ_NAME` with a JSON object: texts by name, and `lines`, a list of such
  * objects. With an `OBJ_NAME` the names are columns of that object.
+ *
+ * Settled: the rows of `UPLOAD_DOCUMENT_DETAILS` hold the figures as they stand in the document, "12,5" or "1,250". The
+ * suite reads them, because their names do not tell the client which texts are figures and which are codes.
  */
 export const extractionServlet = 'DocumentExtractionServlet';
 

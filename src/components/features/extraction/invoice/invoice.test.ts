@@ -76,6 +76,22 @@ test.each(['status500', 'no', 'errors'] as const)('lines stay until the server h
   await expect.element(page.getByRole('button', { name: 'Choose from the library' })).toBeVisible();
 });
 
+test('figures are sent as the document writes them, and one without lines says why it cannot be sent', async () => {
+  const openWith = (extractedData: object) => {
+    const contentData = {
+      docId: libraryFiles[0]!.id,
+      docName: 'Fax.pdf',
+      extractedData: JSON.stringify(extractedData),
+    };
+    return show(InvoiceTransactionComponent, { pluginMetadata: new ConfigMap([['compData', { contentData }]]) });
+  };
+  await openWith({ lines: [] });
+  await expect.element(page.getByText(/has no lines that could be read/)).toBeVisible();
+  await openWith({ lines: [{ item: 'F405', quantity: '12,5' }] });
+  await page.getByRole('button', { name: 'Send' }).click();
+  await expect.poll(() => showAlert.mock.calls).toEqual([['1 row of Fax.pdf is entered.']]);
+});
+
 test('arrow keys lead through the lines, and the rows become a spreadsheet', async () => {
   const exportToFile = vi.fn<typeof pageFunctions.exportToFile>(async () => true);
   exportToWindow({ exportToFile });
