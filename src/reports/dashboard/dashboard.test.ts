@@ -1,4 +1,4 @@
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { addHours, subDays } from 'date-fns';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { findRecord, headOf } from '../../../server/company/index.ts';
@@ -65,6 +65,18 @@ test('sources are asked in turn, kept with their question, and asked again for a
   expect(dataRequests().at(-1)!.get('region')).toBe('North');
   expect(sumOf('Sales by region')).not.toBe(sum);
   expect(find('.report-title')!.textContent).toContain('Region: North');
+});
+
+test('a period that ends before it begins is told at its end', async () => {
+  await open();
+  await loaded();
+  button('Filter').click();
+  await userEvent.fill(page.getByLabelText('To', { exact: true }), '01/01/2020');
+  button('Done').click();
+  await vi.waitFor(() =>
+    expect(find('.report-filter')!.textContent).toContain('The last day lies before the first one.'),
+  );
+  button('Cancel').click();
 });
 
 test('one source that fails leaves the others standing, and can be asked again', async () => {

@@ -14,7 +14,7 @@ import {
   valueOfRow,
   type InputField,
 } from '../../widgets/index.ts';
-import { nameKeyOf, displayValue, missingOf, type ScopeValues } from '../data/scope.ts';
+import { nameKeyOf, displayValue, endsBeforeBeginning, missingOf, type ScopeValues } from '../data/scope.ts';
 import { createParameterInput, type Parameter } from '../inputs/parameter-input.ts';
 
 const inputKinds: Record<ScopeType, Parameter['kind']> = {
@@ -150,9 +150,11 @@ export class VeltoDBRMobFilterCreator extends EntryPopup {
 
   protected override submit(): boolean {
     const entered = Object.fromEntries(this.scope.map(({ name }) => [name, this.values.getValue(idOf(name))]));
-    for (const { name, description } of missingOf(this.scope, entered))
-      this.fields.find(({ fieldId }) => fieldId === idOf(name))!.shownFault =
-        `Please enter value for ${description} field.`;
+    const fieldOf = ({ name }: ScopeParameter) => this.fields.find(({ fieldId }) => fieldId === idOf(name))!;
+    for (const one of missingOf(this.scope, entered))
+      fieldOf(one).shownFault = `Please enter value for ${one.description} field.`;
+    for (const end of endsBeforeBeginning(this.scope, entered))
+      fieldOf(end).shownFault = `The last ${end.type === '6' ? 'month' : 'day'} lies before the first one.`;
     const wrong = this.fields.find(({ shownFault }) => shownFault);
     wrong?.control.focus();
     if (!wrong) this.onFinish(entered);

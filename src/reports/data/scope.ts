@@ -1,5 +1,5 @@
 import { addDays, addMonths } from 'date-fns';
-import { formatDate, shownDay, VeltoConstants } from '../../base/index.ts';
+import { formatDate, parseDate, shownDay, VeltoConstants } from '../../base/index.ts';
 import type { ScopeParameter } from '../../contract/index.ts';
 
 /** Values of a report's filters, by their names in requests. */
@@ -30,6 +30,27 @@ export const timeDependentFilters = (scope: readonly ScopeParameter[], linked: R
 /** Filters that must be set before the first request. */
 export const missingOf = (scope: readonly ScopeParameter[], values: ScopeValues): ScopeParameter[] =>
   scope.filter(({ name, required }) => required && !values[name]?.trim());
+
+/** Returns the filters for the end of a period that lies before its beginning: "to_date" after "from_date". */
+export function endsBeforeBeginning(scope: readonly ScopeParameter[], values: ScopeValues): ScopeParameter[] {
+  const sizeOf = ({ name, type }: ScopeParameter): number => {
+    const value = values[name]?.trim() ?? '';
+    try {
+      return type === '4'
+        ? parseDate(value, VeltoConstants.applDateFormat).getTime()
+        : type === '6'
+          ? Number(value)
+          : NaN;
+    } catch {
+      return NaN;
+    }
+  };
+  return scope.flatMap((begin) => {
+    const endName = begin.name.toLowerCase().replace('from', 'to');
+    const end = scope.find((one) => one !== begin && one.name.toLowerCase() === endName);
+    return end?.type === begin.type && values[end.name] && sizeOf(end) < sizeOf(begin) ? [end] : [];
+  });
+}
 
 const isPeriod = ({ type, column }: ScopeParameter) => type === '6' || /prd|period|mon/i.test(column);
 
