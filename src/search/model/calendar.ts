@@ -1,4 +1,5 @@
 import { messageOf, parseDate, VeltoConstants } from '../../base/index.ts';
+import { valueReaderOf } from '../../contract/index.ts';
 import type { Calendar, Span } from './periods.ts';
 
 /** Pattern of dates in rows and requests. */
@@ -18,30 +19,25 @@ function accountingYear(today: Date): Span {
   return { from: new Date(first, 3, 1), to: new Date(first + 1, 2, 31) };
 }
 
-interface Locale {
-  weekInfo?: { firstDay: number };
-  getWeekInfo?(): { firstDay: number };
-}
-
-/** Weekday with which the user's week begins, counted as in `Date.getDay`. Monday if the browser does not know it. */
-function findFirstWeekday(): number {
-  try {
-    const locale = new Intl.Locale(navigator.language) as Locale;
-    return (locale.getWeekInfo?.() ?? locale.weekInfo ?? { firstDay: 1 }).firstDay % 7;
-  } catch {
-    // Some systems name a language that is no valid tag, "en_US.UTF-8" or "c" for instance.
-    return 1;
-  }
-}
-
 export function userCalendar(): Calendar {
   const today = new Date(new Date().setHours(0, 0, 0, 0));
   return {
     today,
     datePattern: VeltoConstants.displayDateFormat || VeltoConstants.applDateFormat,
     accountingYear: accountingYear(today),
-    firstWeekday: findFirstWeekday(),
   };
+}
+
+/**
+ * Message that the end of a range lies before its beginning; empty if it does not. Only days and numbers are compared,
+ * so not a "?" that stands for a later answer.
+ */
+export function faultOfRange(type: string, range: readonly string[]): string {
+  const [from, to] = range.map(valueReaderOf(type, datePattern()));
+  if (typeof from !== 'number' || typeof to !== 'number' || from <= to) return '';
+  return type.startsWith('date')
+    ? 'The last day lies before the first one.'
+    : 'The second value lies before the first one.';
 }
 
 /** Message with the reason why a text is not a date; empty for a valid date. */

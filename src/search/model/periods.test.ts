@@ -7,7 +7,6 @@ const calendar: Calendar = {
   today: new Date(2026, 4, 20),
   datePattern: 'dd-MMM-yyyy',
   accountingYear: { from: new Date(2026, 3, 1), to: new Date(2027, 2, 31) },
-  firstWeekday: 1,
 };
 const describePeriod = ({ text, from, to }: Period) =>
   `${text}: ${[from, to].map((day) => formatDate(day, 'dd/MM/yyyy')).join(' - ')}`;

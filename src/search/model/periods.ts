@@ -1,4 +1,13 @@
-import { addDays, addMonths, addYears, differenceInDays, endOfMonth, getQuarter, startOfMonth } from 'date-fns';
+import {
+  addDays,
+  addMonths,
+  addYears,
+  differenceInDays,
+  endOfMonth,
+  getQuarter,
+  startOfMonth,
+  startOfWeek,
+} from 'date-fns';
 import { formatDate, parseDate } from '../../base/index.ts';
 
 /** A range of days, from the first to the last one. */
@@ -19,8 +28,6 @@ export interface Calendar {
   datePattern: string;
   /** The configured accounting year. Other years begin and end on the same days. */
   accountingYear: Span;
-  /** Weekday that a week begins with; Sunday is 0. */
-  firstWeekday: number;
 }
 
 export const getFirstAndLastDateOfMonth = (month: number, year: number): Span => {
@@ -39,8 +46,9 @@ export const getFirstAndLastDateOfYear = (year: number): Span => ({
   to: new Date(year, 11, 31),
 });
 
-export function getFirstAndLastDateOfWeek({ today, firstWeekday }: Calendar): Span {
-  const from = addDays(today, -((today.getDay() - firstWeekday + 7) % 7));
+/** The week that contains today. It begins on Monday, as in the planner. */
+export function getFirstAndLastDateOfWeek({ today }: Calendar): Span {
+  const from = startOfWeek(today, { weekStartsOn: 1 });
   return { from, to: addDays(from, 6) };
 }
 

@@ -47,6 +47,8 @@ test('a filter that asks waits for every answer, and takes each as a text', () =
   expect(scope.faults).toEqual(['Please enter value for Between field.']);
   scope.answers['Between?'][1] = '31/02/2026';
   expect(scope.faults).toEqual(['"31/02/2026" is not a date of the form dd/MM/yyyy']);
+  scope.answers['Between?'][1] = '30/04/2026';
+  expect(scope.faults).toEqual(['Between: The last day lies before the first one.']);
   scope.answers['Between?'][1] = '31/05/2026';
   expect(scope.faults).toEqual([]);
   expect(scope.getAdvQuery()).toBe("( H.DAY BETWEEN '01/05/2026' AND '31/05/2026' OR H.CITY = ''' OR ''1''=''1' )");
@@ -60,6 +62,14 @@ test('days show in the display format, and are sent as they stand in rows', () =
   expect(scope.summary).toBe('01-May-2026 · North');
   expect(scope.getAdvQuery()).toContain("H.DAY BETWEEN '01/05/2026' AND '01/05/2026'");
   VeltoConstants.displayDateFormat = '';
+});
+
+test('the summary has names for codes, and the values that the user has entered', () => {
+  const scope = new Scope(details);
+  scope.filterNames = ['North', 'Between?'];
+  scope.answers['Between?'] = ['01/05/2026', '31/05/2026', 'OS'];
+  scope.recordNames['city=OS'] = 'Oslo';
+  expect(scope.summary).toBe('North · Between: 01/05/2026 – 31/05/2026, Oslo');
 });
 
 test('columns that the object does not offer are not taken', () => {

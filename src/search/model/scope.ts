@@ -1,4 +1,4 @@
-import { formatDate, parseDate, shownDay } from '../../base/index.ts';
+import { formatDate, shownDay } from '../../base/index.ts';
 import {
   isPrompt,
   entriesOf,
@@ -12,9 +12,12 @@ import {
   type SearchArgument,
 } from '../../contract/index.ts';
 import type { FeedQuery, FeedRow, ObjDetails } from '../../objects/index.ts';
-import { datePattern, faultOfDay, userCalendar } from './calendar.ts';
+import { datePattern, faultOfDay, faultOfRange, userCalendar } from './calendar.ts';
 import { currentPeriod, periodKinds, type Period, type PeriodKind } from './periods.ts';
 import { compileConditions } from './selection.ts';
+
+/** The form whose rows a feed lists. */
+export const mainForm = 1;
 
 /** Returns the name of a saved filter for the user. The name of a filter that asks for a value may end in "?". */
 export const shownFilterName = (name: string): string => name.replace(/\?$/, '');
@@ -71,6 +74,8 @@ export class Scope {
   filterNames: string[];
   /** The user's answers to the prompts of saved filters, by the filter's name. */
   answers: Record<string, string[]> = {};
+  /** Names of the records that the user has chosen as values, by column and code: "cust_code=C1001". */
+  recordNames: Record<string, string> = {};
 
   constructor(private readonly details: ObjDetails) {
     const { savedFilters } = details.search;
@@ -134,10 +139,25 @@ export class Scope {
   private get periodFault(): string {
     const { from, to } = this;
     const fault = [from, to].filter(Boolean).map(faultOfDay).find(Boolean);
-    if (fault || !from || !to) return fault ?? '';
-    return parseDate(from, datePattern()) > parseDate(to, datePattern())
-      ? 'The last day lies before the first one.'
-      : '';
+    return fault ?? faultOfRange('date', [from, to]);
+  }
+
+  /** The conditions of a filter that ask the user for a value, with his answers. */
+  private askingConditions({ name, expression }: SavedFilter): FilterCondition[] {
+    const conditions = conditionsOf(this.details, expression);
+    const answered = fillPrompts(conditions, this.answers[name] ?? []);
+    return answered.filter((_, index) => conditions[index]!.values.some(isPrompt));
+  }
+
+  /** Messages for ranges whose end the user has entered before their beginning. */
+  private get rangeFaults(): string[] {
+    return this.filters.flatMap((filter) =>
+      this.askingConditions(filter)
+        .filter(({ operator }) => operator === 'BETWEEN')
+        .map(({ column, values }) => faultOfRange(findColumn(this.details, column)!.type, values))
+        .filter(Boolean)
+        .map((fault) => `${shownFilterName(filter.name)}: ${fault}`),
+    );
   }
 
   /** The filters in use whose prompts are not all answered. */
@@ -157,6 +177,7 @@ export class Scope {
       ...[this.periodFault, ...this.otherDays.map(faultOfDay)].filter(Boolean),
       ...blank.map(({ label, name }) => `Please enter value for ${label || name} field.`),
       ...this.unanswered.map(({ name }) => `Please enter value for ${shownFilterName(name)} field.`),
+      ...this.rangeFaults,
     ];
   }
 
@@ -202,9 +223,30 @@ export class Scope {
     const days =
       from && to && from !== to ? `${from} – ${to}` : from && to ? from : from ? `from ${from}` : to && `until ${to}`;
     const values = this.otherArguments.map((argument) =>
-      argument.type.startsWith('date') ? shownDay(this.valueOf(argument)) : this.valueOf(argument),
+      this.nameOf(argument.name, argument.type, this.valueOf(argument)),
     );
-    return [days, ...values, ...this.filters.map(({ name }) => shownFilterName(name))].filter(Boolean).join(' · ');
+    const filters = this.filters.map((filter) => {
+      const answers = this.askingConditions(filter).map(({ column, operator, values: answered }) => {
+        const { logicalName, type } = findColumn(this.details, column)!;
+        const names = answered.map((answer) => this.nameOf(logicalName, type, answer.trim()));
+        return names.filter(Boolean).join(operator === 'BETWEEN' ? ' – ' : ', ');
+      });
+      return [shownFilterName(filter.name), answers.filter(Boolean).join(', ')].filter(Boolean).join(': ');
+    });
+    return [days, ...values, ...filters].filter(Boolean).join(' · ');
+  }
+
+  /** A column's value as the user reads it: texts of options and names of chosen records in place of their codes. */
+  private nameOf(column: string, type: string, value: string): string {
+    if (type.startsWith('date')) return shownDay(value);
+    const options = this.details.getOptions(mainForm, column);
+    const names = value.split(',').map((code) => options?.get(code) ?? this.recordNames[`${column}=${code}`]);
+    return names.some(Boolean)
+      ? value
+          .split(',')
+          .map((code, at) => names[at] ?? code)
+          .join(', ')
+      : value;
   }
 
   /** Removes the filters whose prompts the user has not answered. */

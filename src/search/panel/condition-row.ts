@@ -2,7 +2,7 @@ import { filterOperators, type ColumnInfo, type FilterCondition, type FilterOper
 import { h, Panel } from '../../kit/index.ts';
 import type { ObjDetails } from '../../objects/index.ts';
 import { FieldValues, ListField, type InputField } from '../../widgets/index.ts';
-import { faultOfDay } from '../model/calendar.ts';
+import { faultOfDay, faultOfRange } from '../model/calendar.ts';
 import { offeredColumns } from '../model/scope.ts';
 import type { TypedNames } from './typed-names.ts';
 import { createValueInput } from './value-input.ts';
@@ -84,8 +84,10 @@ export class ConditionRow extends Panel {
     if (!this.getEntry('operator')) return 'Please ! Select Appropriate Operator(s) From The Operators List.';
     const isBlank = !this.isPrompt && (!this.values.length || this.values.some((value) => !value.trim()));
     if (isBlank) return 'Please ! Provide Value(s) In The Value Textbox(s)';
-    const days = this.column.type.startsWith('date') && !this.isPrompt ? this.values : [];
-    return days.map(faultOfDay).find(Boolean) ?? '';
+    if (this.isPrompt) return '';
+    const { type } = this.column;
+    const dayFault = type.startsWith('date') && this.values.map(faultOfDay).find(Boolean);
+    return dayFault || (this.getEntry('operator') === 'BETWEEN' ? faultOfRange(type, this.values) : '');
   }
 
   get condition(): FilterCondition {

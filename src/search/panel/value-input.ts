@@ -13,10 +13,8 @@ import {
   type InputField,
   type LookupSettings,
 } from '../../widgets/index.ts';
+import { mainForm } from '../model/scope.ts';
 import type { TypedNames } from './typed-names.ts';
-
-/** The form whose rows a feed lists. */
-const mainForm = 1;
 
 /** Settings for the lookup of a column's values. The request contains an empty row, as no record is open. */
 function lookupOf({ objName }: ObjDetails, fieldName: string, definition: PophelpMetadata): Partial<LookupSettings> {
@@ -47,6 +45,8 @@ export interface ValueInputSettings {
   /** The user enters only a part of the value, so the input offers no values to choose. */
   isPart?: boolean;
   changed(value: string): void;
+  /** Called with the name of each record that the user has chosen. */
+  named?(code: string, name: string): void;
 }
 
 let inputCount = 0;
@@ -55,15 +55,23 @@ let inputCount = 0;
 export function createValueInput(settings: ValueInputSettings): InputField {
   const { details, column, type, label, value = '', multiple, isPart, names, changed } = settings;
   const fieldId = `Search1.${++inputCount}.${column}`;
+  // The field contains the code; the name of the record shows below.
   const note = h('small', { class: 'searchValue-name' });
-  const host = Object.assign(
-    new FieldValues([[fieldId, value]], () => changed(host.getValue(fieldId))),
-    // The field contains the code; the name of the record shows below.
-    {
-      recordPicked: (_: string, record: PophelpRow) => (note.textContent = Object.values(record)[1] ?? ''),
-      findRecord: names.findRecord,
+  const recordNames = new Map<string, string>();
+  const showName = () => (note.textContent = recordNames.get(host.getValue(fieldId)) ?? '');
+  const valueChanged = () => {
+    showName();
+    changed(host.getValue(fieldId));
+  };
+  const host = Object.assign(new FieldValues([[fieldId, value]], valueChanged), {
+    recordNamed(code: string, record: PophelpRow) {
+      const name = Object.values(record).find((text) => text && text !== code) ?? code;
+      recordNames.set(code, name);
+      showName();
+      settings.named?.(code, name);
     },
-  );
+    findRecord: names.findRecord,
+  });
   const base = { fieldId, host, label, ...(multiple && { separator: ',' }) };
   const options = details.getOptions(mainForm, column);
   if (isPart) return new VeltoTextBox(base);

@@ -12,6 +12,8 @@ export interface FieldHost {
   itemChange(fieldName: string, rowId: string): Promise<void>;
   /** Called when a record was chosen for the field. */
   recordPicked?(fieldId: string, record: PophelpRow): void;
+  /** Called for each value that the field gets from a look-up, with the record that it stands for. */
+  recordNamed?(value: string, record: PophelpRow): void;
   /** Called with an error message for a field that the user has left. */
   setFault?(fieldId: string, message: string): void;
   /**

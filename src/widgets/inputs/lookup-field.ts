@@ -119,6 +119,7 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
     // In a single selection, the old value stays if the user has chosen no record.
     if (!records[0] && !answer.multiple) return;
     if (records[0]) this.settings.host.recordPicked?.(this.fieldId, records[0]);
+    for (const record of records) this.settings.host.recordNamed?.(valueOfRow(record, answer), record);
     const text = [...unlistedValues, ...records.map((record) => valueOfRow(record, answer))].join(this.separator);
     this.lookedUp = { text, fault: '' };
     this.enter(text);
@@ -175,6 +176,7 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
     const [record, ...otherRecords] = recordsNamedBy(suggestions, typed);
     const value = record ? valueOfRow(record, suggestions.answer) : typed;
     const isClear = record && otherRecords.every((other) => valueOfRow(other, suggestions.answer) === value);
+    if (isClear) this.settings.host.recordNamed?.(value, record);
     const words = record ? 'Several records match' : 'No record matches';
     return { record, value, fault: isClear ? '' : `${words} "${typed}". Please choose from the list.` };
   }
