@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { recordsOf } from '../../server/company/index.ts';
-import { searchStateOf } from '../../server/company/search.ts';
+import { findObject, recordsOf } from '../../server/company/index.ts';
+import { searchStateOf, settingsOf } from '../../server/company/search.ts';
 import type { TestSuite } from '../../server/for-tests.ts';
 import { startSession } from '../../test/session.ts';
 import { MenuEntry } from '../contract/index.ts';
@@ -116,6 +116,35 @@ test('a filter that asks is built, saved, used with its answer after reopening, 
   again.close();
 });
 
+test('a filter replaces another of its name only when the user agrees, and counts as saved once the server has it', async () => {
+  const saved = [{ name: 'Medium?', expression: " H.TOTAL = '?' ", isDefault: false }];
+  searchStateOf(suite.company).saved.set('MAYA sales_order', saved);
+  const fault = () => document.querySelector('.entryPopup [role=alert]')?.textContent;
+  const screen = await open('sales_order');
+  await press('Scope');
+  await press('Add');
+  await userEvent.fill(page.getByLabelText('Filter Name'), 'Medium');
+  await userEvent.selectOptions(page.getByLabelText('Field Name'), 'Total');
+  await userEvent.selectOptions(page.getByLabelText('Operator'), 'BETWEEN');
+  await userEvent.fill(page.getByLabelText('From', { exact: true }).last(), '300');
+  await userEvent.fill(page.getByLabelText('To', { exact: true }).last(), '200');
+  await userEvent.selectOptions(page.getByLabelText('Joined by'), 'AND');
+  expect(fault()).toBe('The second value lies before the first one.');
+  await userEvent.fill(page.getByLabelText('To', { exact: true }).last(), '400');
+  expect(fault()).toBe('');
+  vi.mocked(VeltoAlertBox.getInstance().showConfirm).mockResolvedValueOnce(false);
+  await press('Done');
+  await vi.waitFor(() => expect(fault()).toBe('A filter of this name exists already.'));
+  expect(saved).toHaveLength(1);
+  // The object's details, with the filters, cannot be loaded after the change.
+  suite.try('status500', { match: 'OBJ_DETAILS', times: 2 });
+  await press('Done');
+  await vi.waitFor(() => expect(fault()).toBeUndefined());
+  const names = () => [...document.querySelectorAll('.searchFilter')].map(({ textContent }) => textContent);
+  await vi.waitFor(() => expect([names(), saved.map(({ name }) => name)]).toEqual([['Medium'], ['Medium']]));
+  screen.close();
+});
+
 test('a default filter whose question is left open gives way; a wrong period and a removed filter count no more', async () => {
   const saved = [{ name: 'Of a customer?', expression: " H.CUST_CODE = '?' ", isDefault: true }];
   searchStateOf(suite.company).saved.set('MAYA sales_order', saved);
@@ -188,6 +217,10 @@ test('records are tagged, found by their tags, and lose one that the server does
   );
   expect(marks()).toEqual(['Tags: Call back']);
 
+  // The server allows what the user cannot enter.
+  const user = suite.company.users.find(({ code }) => code === 'MAYA')!;
+  settingsOf(suite.company, user, findObject(suite.company, 'sales_order')!).tags[1]!.description = 'Late, or lost';
+  suite.trials.length = 0;
   await press('Edit Tags');
   await userEvent.fill(page.getByLabelText('Tag red'), 'Call: now');
   await press('Done');

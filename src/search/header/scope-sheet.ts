@@ -116,6 +116,7 @@ export class HomePagePopUpPanel extends SideSheet {
         value: draft.values[name],
         multiple: multiOpt === '1',
         changed: (value) => (draft.values[name] = value),
+        named: (code, recordName) => (draft.recordNames[`${name}=${code}`] = recordName),
       });
       this.body.add(input);
     }
@@ -182,6 +183,7 @@ export class HomePagePopUpPanel extends SideSheet {
           value: answers[answerIndex],
           multiple: operator === 'IN',
           changed: (answer) => (answers[answerIndex] = answer),
+          named: (code, recordName) => (this.draft.recordNames[`${logicalName}=${code}`] = recordName),
         });
         row.add(input);
       }
@@ -192,14 +194,30 @@ export class HomePagePopUpPanel extends SideSheet {
     const popup = new FilterPopup({
       details,
       allowsPrompts: true,
-      save: async (filter) => {
-        await saveFilter(details, filter);
-        this.draft.filterNames = [...new Set([...this.draft.filterNames, filter.name])];
-        this.drawFilters();
-        return '';
-      },
+      save: (filter) => this.saveFilter(filter),
     });
     popup.show();
+  }
+
+  /** Saves a new filter. The user is asked before it replaces one that has the same name for him, without the "?". */
+  private async saveFilter(filter: SavedFilter): Promise<string> {
+    const { details, draft } = this;
+    const shownName = shownFilterName(filter.name);
+    const replacedNames = details.search.savedFilters
+      .map(({ name }) => name)
+      .filter((name) => shownFilterName(name) === shownName);
+    const question = `Do you want to replace the filter of this name?\n${shownName}`;
+    if (replacedNames.length && !(await VeltoAlertBox.getInstance().showConfirm(question, 'Warning', 'Replace')))
+      return 'A filter of this name exists already.';
+    await saveFilter(details, filter);
+    for (const name of replacedNames) delete draft.answers[name];
+    draft.filterNames = [...draft.filterNames.filter((name) => !replacedNames.includes(name)), filter.name];
+    // To the server, names with and without "?" are different filters.
+    const oldNames = replacedNames.filter((name) => name !== filter.name);
+    if (oldNames.length)
+      await deleteSavedFilters(details, oldNames).catch((error) => this.showFault(failureText(error)));
+    this.drawFilters();
+    return '';
   }
 
   /** Deletes the ticked filters on the server. */

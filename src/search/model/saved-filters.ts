@@ -1,24 +1,42 @@
-import { VeltoConstants, whileBusy } from '../../base/index.ts';
+import { messageOf, VeltoConstants, whileBusy, writeLog } from '../../base/index.ts';
 import { writeRemovalList, type SavedFilter } from '../../contract/index.ts';
 import { askForChange, type Parameters } from '../../net/index.ts';
 import { forgetObjDetails, loadObjDetails, requestServlet, type ObjDetails } from '../../objects/index.ts';
 
-/** Changes the user's filters of an object on the server, then reloads the object's details, which contain them. */
-async function change({ objName }: ObjDetails, ACTION: string, filterParameters: Parameters): Promise<void> {
+/**
+ * Changes the user's filters of an object on the server, then reloads the object's details, which contain them. If that
+ * fails, or brings an older copy, `apply` makes the same change on the device.
+ */
+async function change(
+  details: ObjDetails,
+  ACTION: string,
+  filterParameters: Parameters,
+  apply: (filters: SavedFilter[]) => SavedFilter[],
+): Promise<void> {
+  const { objName } = details;
   const parameters = { ACTION, OBJ_NAME: objName, USER_ID: VeltoConstants.userId, ...filterParameters };
   await whileBusy(async () => {
     await askForChange({ servlet: requestServlet, parameters, quiet: true });
     forgetObjDetails(objName);
-    await loadObjDetails(objName, { quiet: true });
+    const { search } = await loadObjDetails(objName, { quiet: true }).catch((error) => {
+      writeLog(`The filters of ${objName} could not be reloaded: ${messageOf(error)}`);
+      return details;
+    });
+    search.savedFilters = apply(search.savedFilters);
   });
 }
 
-export const saveFilter = (details: ObjDetails, { name, expression, isDefault }: SavedFilter): Promise<void> =>
-  change(details, 'SAVE_FILTER', {
-    FILTER_NAME: name,
-    DEFAULT_OPT: isDefault ? 'Y' : 'N',
-    FILTER_STR: expression,
-  });
+export function saveFilter(details: ObjDetails, filter: SavedFilter): Promise<void> {
+  const { name, expression, isDefault } = filter;
+  const parameters = { FILTER_NAME: name, DEFAULT_OPT: isDefault ? 'Y' : 'N', FILTER_STR: expression };
+  return change(details, 'SAVE_FILTER', parameters, (filters) =>
+    filters.some((other) => other.name === name)
+      ? filters.map((other) => (other.name === name ? filter : other))
+      : [...filters, filter],
+  );
+}
 
 export const deleteSavedFilters = (details: ObjDetails, names: readonly string[]): Promise<void> =>
-  change(details, 'DELETE_FILTER', { FILTER_STR: writeRemovalList(names) });
+  change(details, 'DELETE_FILTER', { FILTER_STR: writeRemovalList(names) }, (filters) =>
+    filters.filter(({ name }) => !names.includes(name)),
+  );

@@ -59,7 +59,6 @@ export class FilterPopup extends EntryPopup {
   private join(row: ConditionRow, isJoined: boolean): void {
     const at = this.conditions.indexOf(row);
     const next = this.conditions[at + 1];
-    this.fault.text = '';
     if (next && !isJoined) {
       row.setJoint(next.fault ? '' : next.condition.joint);
       next.dispose();

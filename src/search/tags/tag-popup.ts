@@ -26,8 +26,16 @@ class TagEditor extends EntryPopup {
     body.element.append(...rows);
   }
 
+  /** The descriptions that the user has changed. Others may hold what he could not enter. */
+  private get changes(): [id: string, text: string][] {
+    return this.boxes
+      .map(([tag, box]) => ({ tag, text: box.value.trim() }))
+      .filter(({ tag, text }) => text !== tag.description.trim())
+      .map(({ tag, text }) => [tag.id, text]);
+  }
+
   private get entryFault(): string {
-    const texts = this.boxes.map(([, box]) => box.value.trim());
+    const texts = this.changes.map(([, text]) => text);
     if (texts.some((text) => !text)) return 'Every tag needs a description.';
     return texts.some((text) => /[,:]/.test(text)) ? 'A description cannot hold "," or ":".' : '';
   }
@@ -37,9 +45,9 @@ class TagEditor extends EntryPopup {
   protected override finish(): void {
     this.fault.text = this.entryFault;
     if (this.fault.text) return;
-    const changed = this.boxes.filter(([tag, box]) => box.value.trim() !== tag.description);
-    if (!changed.length) return this.hide();
-    const TAG_DTL = changed.map(([{ id }, box]) => `${id}:${box.value.trim()}`).join();
+    const { changes } = this;
+    if (!changes.length) return this.hide();
+    const TAG_DTL = changes.map((change) => change.join(':')).join();
     this.store.change('UPDATE_USER_TAG_SETTING', { TAG_DTL }).then(
       () => this.hide(),
       (error) => (this.fault.text = failureText(error)),
