@@ -22,6 +22,8 @@ export interface Unfinished {
   finishId?: string;
   /** XML from outside the app that names the form which a wizard begins with. */
   wizardParameters?: string;
+  /** Name of the document that the transaction was begun from. */
+  documentName?: string;
   /** Whether the user was told, in another application or site, that he has not finished it. */
   isNamed?: boolean;
   /** XML of each form, by its number. */
@@ -36,7 +38,10 @@ export const currentApplicationAndSite = () => `${VeltoConstants.conApplNm} ${cu
 /** Keeps the entered forms of an open transaction. */
 export function keepUnfinished(
   { objName, editorId, offlineId, version, forms }: MVeltoOffline,
-  details: Pick<Unfinished, 'objType' | 'title' | 'key' | 'needsServer' | 'finishId' | 'wizardParameters'>,
+  details: Pick<
+    Unfinished,
+    'objType' | 'title' | 'key' | 'needsServer' | 'finishId' | 'wizardParameters' | 'documentName'
+  >,
 ): void {
   holdWork(editorId);
   const applicationAndSite = currentApplicationAndSite();

@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { startSession } from '../../../test/session.ts';
+import { releaseWork, replacePlainAlert } from '../../base/index.ts';
 import { MenuEntry } from '../../contract/index.ts';
 import { OpenTransaction } from './open-transaction.ts';
+import { findUnfinished } from './unfinished.ts';
 
 test('a transaction that was begun from a document takes its fields, and tells when it is saved', async () => {
   startSession();
@@ -29,4 +31,27 @@ test('a transaction that was begun from a document takes its fields, and tells w
   (await open()).end();
   expect(addNewTranfeed).toHaveBeenCalledOnce();
   expect(window).not.toHaveProperty('tarvexAng');
+});
+
+test('an order that goes on after the app has ended is saved, and its document is named for the user', async () => {
+  startSession();
+  const showAlert = vi.fn();
+  replacePlainAlert(showAlert);
+  const entry = MenuEntry.of({ objName: 'sales_order', objType: 'T' });
+  const presets = { '@fromAng': 'true', docId: 'CL102', docName: 'order-albion.pdf', cust_code: 'C1001' };
+  const begun = new OpenTransaction({ entry, mode: 'A', presets });
+  await begun.open();
+  begun.fields.fill({ 'Detail1.1.reference': 'PO-7731' });
+  begun.keep();
+  // The work of a page that has ended is free.
+  releaseWork(begun.editorId);
+  const transaction = new OpenTransaction((await findUnfinished()).starts[0]!);
+  await transaction.open();
+  await transaction.mainForms.next();
+  await transaction.rows.add();
+  transaction.fields.fill({ 'Detail2.1.item_code': 'I2007', 'Detail2.1.qty': '2' });
+  await transaction.rows.save();
+  expect(await transaction.finish()).not.toBeNull();
+  expect(showAlert.mock.calls.flat()).toEqual([expect.stringContaining('"order-albion.pdf"')]);
+  transaction.end();
 });

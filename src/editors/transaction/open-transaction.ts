@@ -10,7 +10,7 @@ import {
   offlineNews,
   release,
 } from '../../offline/index.ts';
-import { forgetComponent, reportSavedTransaction } from './association.ts';
+import { documentNameOf, forgetComponent, reportSavedTransaction } from './association.ts';
 import { DeviceSide } from './device.ts';
 import type { EditorStart, Finished } from './types.ts';
 import { Faults } from './faults.ts';
@@ -96,7 +96,8 @@ export class OpenTransaction extends TransactionState {
     const { entry, wizardParameters } = start;
     const { objType, title } = entry;
     const finishId = this.isFinishing || this.isOutcomeUnknown ? this.server.editorId : undefined;
-    keepUnfinished(copy, { objType, title, key, needsServer: !offline, finishId, wizardParameters });
+    const documentName = documentNameOf(start);
+    keepUnfinished(copy, { objType, title, key, needsServer: !offline, finishId, wizardParameters, documentName });
   }
 
   /** Whether the server was asked to save the transaction, and has not answered. */

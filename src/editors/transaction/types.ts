@@ -56,6 +56,8 @@ export interface EditorStart {
   editorId?: string;
   /** Values that the first form begins with, by column. */
   presets?: Record<string, string>;
+  /** Name of the document that the transaction was begun from before the app ended. */
+  documentName?: string;
   /** Id of the link by which the user has come. */
   sourceLinkId?: string;
   /** XML from outside the app that names the form which a wizard begins with. */
