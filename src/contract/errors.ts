@@ -151,6 +151,9 @@ const invalidDocumentFirst = new RegExp(
   `^\\s*(<\\?xml[^>]*>\\s*)?(<\\w[^>]*>\\s*)?(<!\\[CDATA\\[)?\\s*${invalidDocument}`,
 );
 
+/** Whether the document servlet tells that there is no such document, or none for this user. */
+export const isInvalidDocument = (text: string): boolean => invalidDocumentFirst.test(text);
+
 /** Reads a refusal of the document servlet. Other errors, or a reason in plain words, may follow its first words. */
 function readInvalidDocument(text: string): ServerError[] {
   const rest = text.replaceAll(invalidDocument, '').trim();
@@ -160,11 +163,11 @@ function readInvalidDocument(text: string): ServerError[] {
 
 /**
  * Returns the errors that an answer reports, in their order. The errors stand in one or more `Errors` elements, in any
- * part of the answer, or in its member `Errors` if it is JSON. Texts of records never count, whatever people have typed.
- * A file only reports errors if it begins with them.
+ * part of the answer, or in its member `Errors` if it is JSON. Texts of records never count, whatever people have
+ * typed. A file only reports errors if it begins with them.
  */
 export function readErrors(text: string, isFile = false): ServerError[] {
-  if (invalidDocumentFirst.test(text)) return readInvalidDocument(text);
+  if (isInvalidDocument(text)) return readInvalidDocument(text);
   if (isFile && !isJson(text) && !errorsFirst.test(text)) return [];
   return isJson(text) ? (isFile ? [] : readJson(text)) : readMarkup(text);
 }

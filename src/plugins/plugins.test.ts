@@ -287,6 +287,25 @@ test('a document that came only in part shows when it is tried again', async () 
   await expect.poll(() => document.querySelector('.pdfPlace canvas')).toBeTruthy();
 });
 
+test('a refusal in the place of a file is told and never stored; one that was stored is asked for again', async () => {
+  const refusal = 'ERR_MSG :INVALID_DOCUMENT';
+  await ContentCache.getInstance().saveCopy('D6', 'gate.txt', new Blob([refusal]));
+  const { fetch } = globalThis;
+  let isRefused = true;
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (address, settings) =>
+    isRefused && String(address).includes('DOC_ID=D6')
+      ? new Response(refusal, { headers: { 'content-type': 'application/octet-stream' } })
+      : fetch(address, settings),
+  );
+  await show({ REF_ID: 'SO-1140' });
+  await button('gate.txt').click();
+  const note = page.getByRole('alert').filter({ hasText: 'The server has refused this.' });
+  await expect.element(note).toBeVisible();
+  isRefused = false;
+  await note.getByRole('button').click();
+  await expect.element(page.getByText('Deliver before nine.')).toBeVisible();
+});
+
 test('a signature needs a stroke', async () => {
   await show();
   await button('Add new attachment.').click();

@@ -5,6 +5,7 @@ export * from './errors.ts';
 export * from './options.ts';
 export * from './picked-file.ts';
 export * from './plugin.ts';
+export * from './refused-files.ts';
 export * from './surroundings.ts';
 export * from './uploader.ts';
 export * from './uploads.ts';

@@ -47,7 +47,7 @@ export class ContentLibraryPlugin extends Panel implements PopupPage {
     try {
       const isOnlyModels = this.types.length > 0 && this.types.every((type) => type === 'AR_OBJECT');
       const parameters = { FILE_TYPES: isOnlyModels ? ArObjectPlugin.typeList : '' };
-      const answer = JSON.parse(await this.documents.ask('LIBRARY_DOCUMENTS', parameters)) as LibraryEntry[];
+      const answer = JSON.parse(await this.documents.askForData('LIBRARY_DOCUMENTS', parameters)) as LibraryEntry[];
       if (!Array.isArray(answer)) throw new Error('The server has sent no documents.');
       this.entries = answer;
       this.draw();

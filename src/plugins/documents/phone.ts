@@ -21,7 +21,7 @@ export class Phone {
   ) {}
 
   async isRegistered(): Promise<boolean> {
-    const devices = await this.documents.ask('GET_REGISTERED_DEVICE').catch(() => '');
+    const devices = await this.documents.askForData('GET_REGISTERED_DEVICE').catch(() => '');
     return devices.trim() !== '';
   }
 

@@ -2,7 +2,10 @@ import { Events, messageOf, writeLog } from '../../base/index.ts';
 import {
   blankDocument,
   documentServlet,
+  expectContent,
+  expectNoRefusal,
   isDeletedAnswer,
+  isInvalidDocument,
   readDocuments,
   recordPicture,
   SuiteFailure,
@@ -13,11 +16,13 @@ import {
   type DocumentType,
   type FileRestrictions,
 } from '../../contract/index.ts';
+import { VeltoAlertBox } from '../../kit/index.ts';
 import {
   extensionOf,
   isLocalId,
-  throwIfServerError,
   surroundingsOf,
+  throwIfRefusal,
+  throwIfServerError,
   type ContentEntry,
   type PluginOptions,
   type RecordIds,
@@ -25,7 +30,6 @@ import {
   type WaitingFiles,
 } from '../core/index.ts';
 
-const invalidDocument = 'ERR_MSG :INVALID_DOCUMENT';
 const noPrivileges = 'Error : Insufficient Privileges';
 
 /**
@@ -139,8 +143,12 @@ export class RecordDocuments {
       method: 'POST',
       quiet: true,
     });
-    if (answer.trim() === 'false') throw new SuiteFailure('errors', { words: true });
     return throwIfServerError(answer);
+  }
+
+  /** Asks the server for data about the record. Also rejects if the server says no, or nothing. */
+  async askForData(action: string, parameters?: Record<string, string>): Promise<string> {
+    return expectContent(await this.ask(action, parameters));
   }
 
   /**
@@ -157,7 +165,9 @@ export class RecordDocuments {
     const REF_ID = this.needsCounts ? this.record.refId : undefined;
     // The address is part of the key, because the lists of a page may belong to different servers.
     const key = this.surroundings.addressOf(this.servlet, { ACTION: action, OBJ_NAME, ENTERPRISE, MODULE, REF_ID });
-    const answer = runningRequests.get(key) ?? this.ask(action, parameters).finally(() => runningRequests.delete(key));
+    const running = runningRequests.get(key);
+    if (running) return running;
+    const answer = this.askForData(action, parameters).finally(() => runningRequests.delete(key));
     runningRequests.set(key, answer);
     return answer;
   }
@@ -221,7 +231,7 @@ export class RecordDocuments {
       this.isLoaded = true;
       return this.events.emit('change', this);
     }
-    const askList = () => this.ask('DOCUMENT_GET_DATA');
+    const askList = () => this.askForData('DOCUMENT_GET_DATA');
     const askTypes = () => this.askOnce('GET_ATT_CONFIG_DATA', { checkObjName: 'false' });
     const askLimits = () => this.askOnce('FILE_RESTRICTION_DATA');
     const readLimits = (text: string) => readWhole(text, (json) => JSON.parse(json) as FileRestrictions);
@@ -358,13 +368,17 @@ export class RecordDocuments {
 
   /** Removes a document from the server. Rejects with a message for the user when the server refuses. */
   async removeFromServer(docId: string): Promise<void> {
-    const answer = await this.surroundings.ask({
+    const request = this.surroundings.ask({
       servlet: documentServlet,
       parameters: { ...this.parameters, ACTION: 'REMOVE_ATTACHMENT', DOC_ID: docId },
       method: 'POST',
       quiet: true,
     });
-    if (answer.includes(invalidDocument)) throw new Error('Session timeout : Can not delete/replace attachment.');
+    const answer = await request.catch((error: unknown) => {
+      if (error instanceof SuiteFailure && isInvalidDocument(error.answer?.text ?? ''))
+        throw new Error('Session timeout : Can not delete/replace attachment.');
+      throw error;
+    });
     if (answer.includes(noPrivileges)) throw new Error('Insufficient Privileges : No rigths to delete attachment.');
     if (!isDeletedAnswer(answer)) throw new Error('Fail to delete attachment.');
   }
@@ -373,7 +387,11 @@ export class RecordDocuments {
   async change(document: DocumentEntry): Promise<void> {
     const { id, metadata, description } = document;
     if (isLocalId(id)) await this.waiting?.change(id, { metadata, description });
-    else await this.ask('UPDATE_DOC_METADATA', { DOC_ID: id, DOC_METADATA: metadata, REF_DESCR: description });
+    else {
+      const changes = { DOC_ID: id, DOC_METADATA: metadata, REF_DESCR: description };
+      const sentence = expectNoRefusal(await this.ask('UPDATE_DOC_METADATA', changes));
+      if (sentence) void VeltoAlertBox.getInstance().showAlert(sentence);
+    }
     this.documents = this.documents.map((entry) => (entry.id === id ? document : entry));
     await this.reportChange();
   }
@@ -414,13 +432,24 @@ export class RecordDocuments {
   async read({ id, name, fileType }: DocumentEntry, signal?: AbortSignal, isCopyBad = false): Promise<Blob> {
     const { store, isOffline } = this.surroundings;
     const isRenewed = isCopyBad && !isLocalId(id) && !isOffline();
-    const copy = isRenewed ? null : await store.read(id).catch(() => null);
+    const copy = isRenewed ? null : await this.findCopy(id);
     if (copy) return copy;
     if (isLocalId(id)) throw new Error(`${name} is not on the device any more.`);
     const parameters = this.documentParameters(id, fileType);
     const file = await this.surroundings.askFile({ servlet: this.servlet, parameters, quiet: true, signal });
+    await throwIfRefusal(file);
     await store.saveCopy(id, name, file);
     return file;
+  }
+
+  /** Finds a document's file on the device. Earlier versions of the app have also stored refusals as copies. */
+  private async findCopy(id: string): Promise<Blob | null> {
+    const copy = await this.surroundings.store.read(id).catch(() => null);
+    if (!copy || isLocalId(id)) return copy;
+    return throwIfRefusal(copy).then(
+      () => copy,
+      () => null,
+    );
   }
 
   /** Stores a copy of a document that is displayed without its file, for use without a network. */
@@ -432,7 +461,7 @@ export class RecordDocuments {
 
   /** Finds the address of the server's page that shows an office file. */
   async findViewerAddress({ id, fileType }: DocumentEntry): Promise<string> {
-    const path = await this.ask('GET_DOCUMENT', { ...this.documentParameters(id, fileType), ISVIEWER: 'TRUE' });
+    const path = await this.askForData('GET_DOCUMENT', { ...this.documentParameters(id, fileType), ISVIEWER: 'TRUE' });
     const parts = path.trim().replaceAll('\\', '/').split('/').map(encodeURIComponent);
     return this.surroundings.addressOf(`webqxt/js/ViewerJS/#../../../${parts.join('/')}`);
   }

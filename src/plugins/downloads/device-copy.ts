@@ -2,6 +2,7 @@ import { deviceFolders, isPresentation, nativeShell } from '../../bridges/index.
 import { documentServlet } from '../../contract/index.ts';
 import { askFile } from '../../net/index.ts';
 import { deviceValue, lastSignIn } from '../../storage/index.ts';
+import { throwIfRefusal } from '../core/index.ts';
 
 interface Presentation {
   id: string;
@@ -24,6 +25,7 @@ export async function copyToDevice({ id, type }: Presentation, quiet = false): P
   if (existingAddress) return existingAddress;
   const parameters = { ACTION: 'GET_DOCUMENT', DOC_ID: id, DOC_TYPE: type, NO_EXTRACT: 'true' };
   const file = await askFile({ servlet: documentServlet, parameters, quiet });
+  await throwIfRefusal(file);
   // The name has only letters and digits, because players use it in paths and in addresses, which encode others.
   const name = [lastSignIn.connection.text, id].map((part) => part.replace(/\W/g, '')).join('_');
   const path = `${deviceFolders.documents}/${name}.${type.replace(/\W/g, '')}`;

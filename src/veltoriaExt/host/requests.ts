@@ -1,8 +1,7 @@
 import { buildQueryString, webPageMessage, isWebPage, messageOf, writeLog } from '../../base/index.ts';
-import { reportsErrors, SuiteFailure, tellsSessionEnd, type Answer } from '../../contract/index.ts';
+import { isInvalidDocument, reportsErrors, SuiteFailure, tellsSessionEnd, type Answer } from '../../contract/index.ts';
 import { readServerError, type PluginRequest } from '../../plugins/core/index.ts';
 
-const invalidDocument = 'ERR_MSG :INVALID_DOCUMENT';
 const sessionEnded = 'Session timeout, can not continue.';
 /** Actions whose parameters are sent in the request's body, because they may be too long for an address. */
 const bodyActions = ['SAVE_DOC_USAGE_DATA'];
@@ -53,12 +52,11 @@ async function exchange(address: string, request: PluginRequest, isFile: boolean
 }
 
 /** Throws a `SuiteFailure` with a message for the user if the answer cannot be used. */
-function throwIfUnusable(answer: Answer, { parameters = {} }: PluginRequest): void {
+function throwIfUnusable(answer: Answer): void {
   const { status, text } = answer;
   const isFile = answer.file !== undefined;
-  // When a document is removed, the caller shows its own message for this answer.
-  const isRefused = text.includes(invalidDocument) && parameters.ACTION !== 'REMOVE_ATTACHMENT';
-  if (tellsSessionEnd(text, isFile) || isRefused) throw new SuiteFailure('session', { words: sessionEnded, answer });
+  if (tellsSessionEnd(text, isFile) || isInvalidDocument(text))
+    throw new SuiteFailure('session', { words: sessionEnded, answer });
   if (status < 200 || status > 299) {
     const words = `The server has not answered (status ${status}). Please try again.`;
     throw new SuiteFailure('answer', { words, answer });
@@ -85,7 +83,7 @@ export class SuiteRequests {
       if (!signal?.aborted) writeLog(`No answer from the server: ${messageOf(error)}`);
       throw new SuiteFailure('network', { words: signal?.aborted ? undefined : true });
     });
-    throwIfUnusable(answer, request);
+    throwIfUnusable(answer);
     return answer;
   }
 
