@@ -254,7 +254,11 @@ for (const [title, content] of Object.entries({
   'Yes and no': toggles(),
   'In a table': table(),
   'Group box': new VeltoGroupBox({ label: 'Delivery', content: boxed, containerId: 'trial' }).element,
-  Upload: new UploadField('sales_order', async () => 'trial').element,
+  Upload: new UploadField({
+    objName: 'sales_order',
+    getEditorId: async () => 'trial',
+    run: (send) => void send(new AbortController().signal),
+  }).element,
 }))
   screen.addToContent(section(title, content));
 screen.enter();

@@ -75,7 +75,8 @@ export class FieldController {
     if (input.readOnly) return '';
     // The editor holds no value for an unreadable number, so the input's own fault comes first.
     const isMissing = field.required && !checkNull(this.owner.host.getValue(input.fieldId));
-    return input.fault || (isMissing ? `${labelOf(field)} must be filled.` : '');
+    const missing = isMissing ? `${labelOf(field)} must be filled.` : '';
+    return input.fault || missing || this.owner.transaction.faults.takeWarning(input.fieldId);
   }
 
   /** Moves the focus to a field with a fault, and scrolls to it. */

@@ -146,6 +146,41 @@ test('a document goes to the transaction as the server knows it', async () => {
   expect(upload.url + upload.body).toContain('LATER');
 });
 
+describe('a step waits for a document that is being sent', () => {
+  const choose = async (trial: Parameters<TestSuite['try']>[0]) => {
+    const shown = showFields([{ name: 'label', editStyle: 'document' }]);
+    suite.try(trial, { match: 'UPLOAD_DOCUMENT', milliseconds: 300 });
+    await userEvent.upload(shown.formPage.element.querySelector('[type=file]')!, new File(['B-7'], 'label.txt'));
+    return { ...shown, fields: shown.transaction.fields };
+  };
+
+  test('until it is there', async () => {
+    const { fields } = await choose('delay');
+    await fields.settle();
+    expect(fields.get('Detail1.1.label')).toBe('label.txt');
+  });
+
+  test('until the user moves on without it', async () => {
+    const { fields, formPage } = await choose('never');
+    const settled = fields.settle();
+    fields.moveOn();
+    await settled;
+    expect(VeltoAlertBox.getInstance().showAlert).toHaveBeenCalledWith('label.txt was not sent, and is missing.');
+    expect(formPage.check()).toBe(true);
+  });
+
+  test('and stops once if that fails, before it or meanwhile', async () => {
+    const { fields, formPage, messageAt } = await choose('status500');
+    await vi.waitFor(() => expect(messageAt('label')).toBe('label.txt could not be sent.'));
+    expect([formPage.check(), formPage.check()]).toEqual([false, true]);
+    void fields.run('Detail1.1.label', 'upload', () => Promise.reject(new Error('label.txt is too large.')));
+    await expect(fields.settle()).rejects.toThrow();
+    expect(messageAt('label')).toBe('label.txt is too large.');
+    await fields.settle();
+    expect(formPage.check()).toBe(true);
+  });
+});
+
 describe('an argument field', () => {
   const openArgument = async (value: string) => {
     const { transaction, box, messageAt, formPage } = await open('driver_day');

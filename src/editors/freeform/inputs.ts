@@ -97,7 +97,8 @@ const byStyle: Partial<Record<EditStyle, InputFactory>> = {
     const pack = host.getValue(settings.fieldId.slice(0, -name.length) + 'item_integral_qty');
     return new NumberIncrementerBox({ ...settings, integralQuantity: pack || format });
   },
-  weigh: (settings, { format, precision }) => createWeighField({ ...settings, precision }, format),
+  weigh: (settings, { format, precision }, { transaction }) =>
+    createWeighField({ ...settings, precision }, format, transaction),
   tokens: (settings, { options }) => {
     // A comma would end the text.
     const texts = Array.from(options ?? [], ([code, shown]) => `${shown} - ${code}`.replaceAll(',', ' '));

@@ -1,9 +1,14 @@
 import { mdiScale } from '@mdi/js';
 import { h, icon } from '../../kit/index.ts';
 import { NumberField, WeighingScale, type NumberSettings } from '../../widgets/index.ts';
+import type { OpenTransaction } from '../transaction/index.ts';
 
 /** Creates a field for a weight that is typed, or read from the weighing machine with this code. */
-export function createWeighField(settings: NumberSettings, machineCode: string): NumberField {
+export function createWeighField(
+  settings: NumberSettings,
+  machineCode: string,
+  { fields }: OpenTransaction,
+): NumberField {
   const field = new NumberField(settings);
   if (settings.readOnly) return field;
   const scale = new WeighingScale();
@@ -15,7 +20,8 @@ export function createWeighField(settings: NumberSettings, machineCode: string):
     if (weight !== undefined && !field.disposed) field.enter(String(parseFloat(weight)));
   };
   const label = `Weigh ${settings.label ?? ''}`.trim();
-  const button = { type: 'button', class: 'fieldAction', 'aria-label': label, onclick: () => void weigh() };
-  field.element.append(h('button', button, icon(mdiScale)), scale.element);
+  const onclick = () => void fields.run(field.fieldId, 'scale', weigh);
+  const button = h('button', { type: 'button', class: 'fieldAction', 'aria-label': label, onclick }, icon(mdiScale));
+  field.element.append(button, scale.element);
   return field;
 }

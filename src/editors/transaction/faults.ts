@@ -1,5 +1,6 @@
-import { writeFieldId, type ServerError } from '../../contract/index.ts';
+import { writeFieldId, type FieldId, type ServerError, type TransactionRow } from '../../contract/index.ts';
 import type { HandleError } from '../../net/index.ts';
+import { isOwn, isRemoved } from '../../objects/index.ts';
 import { getEntryFields, isChoosing } from './choosing.ts';
 import type { TransactionState } from './state.ts';
 
@@ -13,21 +14,30 @@ interface Fault {
 /** Message at a changed field whose item change got no answer. */
 export const noAnswerYet = 'The server has not worked this out yet. It will when you go on.';
 
+/** The row that an error without a row number is about, if neither the request nor the page names one. */
+function guessRow({ data, details }: TransactionState, formNo: number, name: string): TransactionRow | undefined {
+  const rows = data.getRows(formNo);
+  if (!details.getView(formNo).isSelection) return rows.find(({ values }) => !values[name]) ?? rows[0];
+  // The server has got the chosen rows only.
+  const chosen = rows.filter((row) => isOwn(row) && !isRemoved(row));
+  return chosen.length === 1 ? chosen[0] : undefined;
+}
+
 /**
- * Finds the field that an error of the server is about; null if it is about no field. If the error names no row, it
- * belongs to the row at hand, or else to the first row in which the column is empty.
+ * Finds the field that an error of the server is about; null if it is about no field, or if its row is not known.
+ * `changed` is the field whose item change has brought the error: if the error names no row, it is about that one.
  */
-function findFault(transaction: TransactionState, error: ServerError): Fault | null {
+function findFault(transaction: TransactionState, error: ServerError, changed?: FieldId): Fault | null {
   const { details, data, pages } = transaction;
   const { current: page } = pages;
   const { column: name = '', domId, message, description } = error;
-  const formNos = [page.formNo, ...details.forms.map(({ no }) => Number(no))];
+  const formNos = [changed?.formNo ?? page.formNo, page.formNo, ...details.forms.map(({ no }) => Number(no))];
   const formNo = formNos.find((no) => details.getField(no, name));
   if (!formNo) return null;
-  const rows = data.getRows(formNo);
-  const currentRow = formNo === page.formNo ? data.getRow(formNo, page.domId) : undefined;
+  const place = changed?.formNo === formNo ? changed : page;
+  const currentRow = formNo === place.formNo ? data.getRow(formNo, place.domId) : undefined;
   const rowOfError = domId ? data.getRow(formNo, domId) : undefined;
-  const row = rowOfError ?? currentRow ?? rows.find(({ values }) => !values[name]) ?? rows[0];
+  const row = rowOfError ?? currentRow ?? guessRow(transaction, formNo, name);
   if (!row) return null;
   return {
     fieldId: writeFieldId({ formNo, domId: row.domId, name }),
@@ -41,6 +51,8 @@ function findFault(transaction: TransactionState, error: ServerError): Fault | n
 /** The faults in the fields of an open transaction, found by the server or by a page. */
 export class Faults {
   private readonly texts = new Map<string, string>();
+  /** Warnings that have not stopped a step yet, each with the value that the field had then. */
+  private readonly warnings = new Map<string, { value: string; message: string }>();
 
   constructor(private readonly transaction: TransactionState) {}
 
@@ -59,12 +71,39 @@ export class Faults {
     this.transaction.events.emit('faults', this.texts);
   }
 
+  /**
+   * Shows a message about the value that a field has now. It stops one step of the user, so that he notices it. An
+   * empty message removes it.
+   */
+  warn(fieldId: string, message: string): void {
+    const value = this.transaction.data.getValue(fieldId) ?? '';
+    if (message) this.warnings.set(fieldId, { value, message });
+    else this.warnings.delete(fieldId);
+    this.set(fieldId, message);
+  }
+
+  /** The warning that still has to stop a step; empty when there is none for the field's value. */
+  getWarning(fieldId: string): string {
+    const { value, message = '' } = this.warnings.get(fieldId) ?? {};
+    return value === (this.transaction.data.getValue(fieldId) ?? '') ? message : '';
+  }
+
+  /** As `getWarning`. The next step is not stopped any more. */
+  takeWarning(fieldId: string): string {
+    const message = this.getWarning(fieldId);
+    if (message) this.warnings.delete(fieldId);
+    return message;
+  }
+
   /** Shows an error of the server at the field that it is about. Returns whether the user sees it there. */
-  readonly handleError: HandleError = (error) => {
-    const fault = findFault(this.transaction, error);
+  readonly handleError: HandleError = (error) => this.showError(error);
+
+  /** Shows an error as `handleError` does. `changed` is the field whose item change has brought it. */
+  showError(error: ServerError, changed?: FieldId): boolean {
+    const fault = findFault(this.transaction, error, changed);
     if (fault) this.set(fault.fieldId, fault.message);
     return fault !== null && fault.isInView;
-  };
+  }
 
   clearRow({ formNo, domId }: { formNo: number; domId: number }): void {
     for (const fieldId of this.texts.keys()) if (fieldId.startsWith(`Detail${formNo}.${domId}.`)) this.set(fieldId, '');

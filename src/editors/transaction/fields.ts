@@ -1,6 +1,7 @@
 import { messageOf } from '../../base/index.ts';
 import {
   readFieldId,
+  readWarnings,
   writeFieldId,
   type FieldId,
   type PophelpRow,
@@ -160,12 +161,15 @@ export class Fields {
       if (!signal.aborted) events.emit('fields', data.applyItemChange(rows.filter(isAffected), sent, field));
     } catch (error) {
       const reason = error instanceof SuiteFailure ? error.reason : 'answer';
-      if (signal.aborted || reason === 'session') return;
+      if (signal.aborted) return;
       this.clearWorth(outdated);
+      // After the sign-in, the user's next step brings the values.
+      if (reason === 'session') return;
+      const isWarned = error instanceof SuiteFailure && readWarnings(error.answer?.text ?? '').length > 0;
       const isRefused = reason === 'errors';
       const isLost = reason === 'network' || reason === 'poor';
       const isAsSent = this.get(fieldId) === sent.find((row) => row.domId === domId)?.values[field.name];
-      if (isRefused && kind === 'process' && isAsSent) this.fill({ [fieldId]: before });
+      if (isRefused && !isWarned && kind === 'process' && isAsSent) this.fill({ [fieldId]: before });
       // The message stands at the field: in front of the page, it would catch the keys of a user who types on.
       if (isRefused && !(error as SuiteFailure).isKnown) this.faults.set(fieldId, messageOf(error));
       else if (!isRefused && !(offline && isLost)) this.faults.set(fieldId, isOffline() ? 'Poor Network' : noAnswerYet);
@@ -210,18 +214,18 @@ export class Fields {
 
   /** Resolves when no field is busy. Rejects if one has failed meanwhile, because the user has to see that first. */
   async settle(): Promise<void> {
-    const { changes } = this;
+    const { changes, failedFields } = this;
     const { events } = this.transaction;
+    failedFields.clear();
     // The busy indicator would cover the box for the weight and the button that stops the scale.
     await changes.settleScales();
-    const { activity } = changes;
-    if (!activity) return;
-    this.failedFields.clear();
-    events.emit('pending', activity);
-    await changes.settle();
-    events.emit('pending', null);
-    for (const fieldId of this.failedFields) this.faults.takeWarning(fieldId);
-    if (this.failedFields.size) throw new SuiteFailure('errors');
+    if (changes.activity) {
+      events.emit('pending', changes.activity);
+      await changes.settle();
+      events.emit('pending', null);
+    }
+    for (const fieldId of failedFields) this.faults.takeWarning(fieldId);
+    if (failedFields.size) throw new SuiteFailure('errors');
   }
   /** "Move On": the step that waits for item changes goes on at once, and brings their values with its answer. */
   moveOn(): void {

@@ -1,11 +1,19 @@
-/** Item changes, handled one at a time in the order in which they came. A failed one does not stop the others. */
+/** What a field does while the user goes on: it is named in the message to a user who has to wait for it. */
+export type FieldActivity = 'item change' | 'upload' | 'scale';
+
+/**
+ * Item changes, handled one at a time in the order in which they came. A failed one does not stop the others. Uploads
+ * and readings of scales run beside them.
+ */
 export class ItemChangeQueue {
   private last: Promise<void> = Promise.resolve();
   private count = 0;
+  private readonly others = new Map<Promise<void>, FieldActivity>();
   private stop = new AbortController();
 
-  get isBusy(): boolean {
-    return this.count > 0;
+  /** An activity that is under way; undefined when there is none. */
+  get activity(): FieldActivity | undefined {
+    return this.count ? 'item change' : [...this.others.values()][0];
   }
 
   /** Runs an item change in its turn, and resolves when it is done. `skip` aborts its signal. */
@@ -17,12 +25,25 @@ export class ItemChangeQueue {
     return turn;
   }
 
-  /** Resolves when no item change is left. */
-  async settle(): Promise<void> {
-    while (this.isBusy) await this.last;
+  /** Runs another activity at once. `skip` aborts its signal, too. */
+  runBeside(activity: FieldActivity, work: (signal: AbortSignal) => Promise<void>): Promise<void> {
+    const running = work(this.stop.signal).finally(() => this.others.delete(running));
+    this.others.set(running, activity);
+    return running;
   }
 
-  /** Aborts the item changes that are under way, because their results are no longer needed. */
+  /** Resolves when no scale is asked any more. */
+  async settleScales(): Promise<void> {
+    const findReading = () => [...this.others].find(([, activity]) => activity === 'scale')?.[0];
+    for (let reading = findReading(); reading; reading = findReading()) await reading.catch(() => {});
+  }
+
+  /** Resolves when nothing is under way. */
+  async settle(): Promise<void> {
+    while (this.activity) await Promise.allSettled([this.last, ...this.others.keys()]);
+  }
+
+  /** Aborts what is under way, because the results are no longer needed. */
   skip(): void {
     this.stop.abort();
     this.stop = new AbortController();

@@ -1,7 +1,18 @@
 import { Events } from '../../base/index.ts';
-import { h, Widget } from '../../kit/index.ts';
+import { h, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import { askSuite, SuiteFailure } from '../../net/index.ts';
 import './inputs.css';
+
+interface UploadSettings {
+  objName: string;
+  /** Returns the id by which the server knows the open editor. */
+  getEditorId(): Promise<string>;
+  /**
+   * Runs the sending of a document. It rejects if that fails. If the signal aborts, the user is told that the document
+   * is missing.
+   */
+  run(send: (signal: AbortSignal) => Promise<void>): void;
+}
 
 /** A file field. It sends the chosen document to the server, for the object's open editor. */
 export class UploadField extends Widget {
@@ -10,34 +21,37 @@ export class UploadField extends Widget {
   private readonly chooser = h('input', { type: 'file', name: 'fileUpload', 'aria-label': 'Document' });
   private readonly note = h('span', { role: 'status' });
 
-  /** `getEditorId` returns the id by which the server knows the open editor. */
-  constructor(
-    private readonly objName: string,
-    private readonly getEditorId: () => Promise<string>,
-  ) {
+  constructor(private readonly settings: UploadSettings) {
     super(h('div', { class: 'uploadField' }));
     this.element.append(this.chooser, this.note);
-    this.chooser.addEventListener('change', () => void this.submit());
+    this.chooser.addEventListener('change', () => {
+      const file = this.chooser.files?.[0];
+      if (file) settings.run((signal) => this.send(file, signal));
+    });
   }
 
-  private async submit(): Promise<void> {
-    const file = this.chooser.files?.[0];
-    if (!file) return;
+  private async send(file: File, signal: AbortSignal): Promise<void> {
+    const { objName, getEditorId } = this.settings;
     const form = new FormData();
     form.append('fileUpload', file);
     this.show('Sending…', true);
     try {
-      const editorId = await this.getEditorId();
-      const parameters = { ACTION: 'UPLOAD_DOCUMENT', OBJ_NAME: this.objName, EDITOR_ID: editorId };
-      const answer = await askSuite({ servlet: 'RIAWizardHandlerServlet', parameters, form, quiet: true });
+      const parameters = { ACTION: 'UPLOAD_DOCUMENT', OBJ_NAME: objName, EDITOR_ID: await getEditorId() };
+      const answer = await askSuite({ servlet: 'RIAWizardHandlerServlet', parameters, form, quiet: true, signal });
       this.show(`${file.name} is sent`);
       this.events.emit('complete', answer);
     } catch (error) {
-      const isRefused = error instanceof SuiteFailure && error.reason === 'errors';
-      this.show(isRefused ? `${file.name} was not taken: ${error.message}` : `${file.name} could not be sent`);
+      this.show('');
+      if (!signal.aborted) {
+        const isRefused = error instanceof SuiteFailure && error.reason === 'errors';
+        throw new Error(isRefused ? `${file.name} was not taken: ${error.message}` : `${file.name} could not be sent.`);
+      }
+      // A user who has closed the page wants no document.
+      if (!this.disposed) void VeltoAlertBox.getInstance().showAlert(`${file.name} was not sent, and is missing.`);
+    } finally {
+      // The same document may be chosen once more.
+      this.chooser.value = '';
     }
-    // The same document may be chosen once more.
-    this.chooser.value = '';
   }
 
   private show(note: string, busy = false): void {
