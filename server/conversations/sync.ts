@@ -43,7 +43,9 @@ export const conversations: Conversation[] = [
     answer({ suite: { company }, session: { user }, get }) {
       const { userId, ...sent } = readSentTransaction(get);
       const isOwn = userId.toUpperCase() === user.code.toUpperCase() && sent.offlineId;
-      return isOwn ? saveOnce(company, user, sent) : '<Root></Root>';
+      return isOwn
+        ? saveOnce(company, user, sent)
+        : errorAnswer({ id: 'SESSIONCHG', message: 'Another user has signed in.' });
     },
   },
 ];

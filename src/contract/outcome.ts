@@ -43,8 +43,8 @@ const findText = (fields: Fields, names: string[]): string | undefined => {
 };
 
 /**
- * Reads the answer to a change. Throws if the suite refuses it, if only a part of the answer has come, or if a web page
- * came in its place. Otherwise the change is made, whatever the answer says: then the function returns the suite's own
+ * Reads the answer to a change. Throws if the suite refuses it (the reason is then "errors"), if only a part of the
+ * answer has come, or if a web page came in its place. Otherwise the change is made, whatever the answer says: then the function returns the suite's own
  * sentence, which the caller shows, since it may say otherwise; the empty text if there is none.
  */
 export function expectNoRefusal(answer: string): string {
@@ -57,11 +57,11 @@ export function expectNoRefusal(answer: string): string {
   const fields = readFields(text);
   if (fields) {
     if (refusedResult.test(findText(fields, resultNames) ?? ''))
-      throw new SuiteFailure('answer', { words: findText(fields, reasonNames) || notDone });
+      throw new SuiteFailure('errors', { words: findText(fields, reasonNames) || notDone });
     return '';
   }
   const words = text.replace(/^"(.*)"$/s, '$1').trim();
-  if (refusal.test(words)) throw new SuiteFailure('answer', { words: notDone });
+  if (refusal.test(words)) throw new SuiteFailure('errors', { words: notDone });
   return consent.test(words) ? '' : words;
 }
 

@@ -1,5 +1,7 @@
 import { getValueByTagName, parseXml, xmlElement } from '../base/index.ts';
-import { readErrors, reportsErrors } from './errors.ts';
+import { readWarnings } from './errors.ts';
+import { SuiteFailure } from './failure.ts';
+import { expectNoRefusal } from './outcome.ts';
 
 /**
  * A transaction that waited on a device reaches the suite by a POST to `RIADataSyncServlet` with the fields `ACTION`
@@ -10,8 +12,8 @@ import { readErrors, reportsErrors } from './errors.ts';
  *
  * Settled: a device repeats a request that got no answer. The suite saves a transaction of a user once for each offline
  * id, and gives every repeated request the first answer. It refuses another `XML_DATA` under the same id with an error:
- * the user changed the transaction after the suite had saved it. After a refusal the same id may come again. For a
- * transaction of another user than the session's, the answer is an empty root: it stays on the device for that user.
+ * the user changed the transaction after the suite had saved it. After a refusal the same id may come again. If the
+ * session belongs to another user than the transaction, it is over: the answer is an error with the id "SESSIONCHG".
  */
 export const syncAction = 'SYNC_TRANSACTION';
 
@@ -41,23 +43,27 @@ export const writeSyncAnswer = (offlineId: string, tranId: string): string =>
   `<Root>${xmlElement('syncedId', {}, offlineId)}${xmlElement('prv_tran_id', {}, tranId)}</Root>`;
 
 /**
- * The suite's answer to a sent transaction: taken, refused with a reason, or neither. The page of some other server on
- * the way is neither: a transaction leaves the device only when the suite itself says that it has it.
+ * The suite's answer to a sent transaction: saved (the key is empty if the answer does not name it), refused with a
+ * reason, or unclear. An unclear transaction may be on the server, so it is not sent again without asking the user.
  */
-export type SyncVerdict = { tranId: string } | { refusal: string } | null;
+export type SyncVerdict = { tranId: string } | { refusal: string } | 'unclear';
 
-export function readSyncVerdict(status: number, text: string, offlineId: string): SyncVerdict {
-  if (status !== 200) return null;
+export function readSyncVerdict(text: string, offlineId: string): SyncVerdict {
   try {
-    if (reportsErrors(text)) {
-      const messages = readErrors(text).map(({ message, description }) => `${message} ${description}`.trim());
-      return { refusal: messages.join('\n') };
-    }
-    const answer = parseXml(text);
-    return getValueByTagName(answer, 'syncedId') === offlineId
-      ? { tranId: getValueByTagName(answer, 'prv_tran_id') }
-      : null;
-  } catch {
-    return null;
+    // A transaction with a key is saved, even if the server warns of something in it.
+    const key = /<prv_tran_id\b/.test(text) ? getValueByTagName(parseXml(text), 'prv_tran_id').trim() : '';
+    if (key && readWarnings(text).length) return { tranId: key };
+    expectNoRefusal(text);
+    if (!text.trim().startsWith('<')) return /\bsuccess\b/i.test(text) ? { tranId: '' } : 'unclear';
+    const root = parseXml(text);
+    const tranId = getValueByTagName(root, 'prv_tran_id').trim();
+    const syncedId = getValueByTagName(root, 'syncedId').trim();
+    if (syncedId && syncedId !== offlineId) return 'unclear';
+    const hasContent = root.documentElement.tagName === 'Root' && Boolean(root.documentElement.textContent?.trim());
+    return tranId || hasContent ? { tranId } : 'unclear';
+  } catch (error) {
+    return error instanceof SuiteFailure && error.reason === 'errors'
+      ? { refusal: error.message.replace(/\s*\n/g, ' ') }
+      : 'unclear';
   }
 }

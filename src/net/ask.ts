@@ -63,7 +63,8 @@ export const askSuite = async (question: SuiteQuestion): Promise<string> => (awa
  * server answers, because it may say that the change is not made.
  */
 export async function askForChange(question: SuiteQuestion): Promise<string> {
-  const answer = await askSuite(question);
+  // Some changes go out by GET, which is sent again after a lost answer if nothing else is said.
+  const answer = await askSuite({ isRepeatable: false, ...question });
   const words = expectNoRefusal(answer);
   if (words) plainAlert(words);
   return answer;

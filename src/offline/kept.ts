@@ -33,6 +33,8 @@ export interface WaitingTransaction {
   failure: string;
   /** Key of its record if the server has it, and only its files still wait. */
   recordKey?: string;
+  /** Whether the server has it, also if its answer has named no key. Only the files are still sent. */
+  isOnServer?: boolean;
 }
 
 interface Schema extends DBSchema {
@@ -225,7 +227,10 @@ function announce(event: 'changed' | 'gone', transaction: WaitingTransaction): v
 }
 
 /** Details that an editor saves beside the forms. The rest of a `WaitingTransaction` is added when it is stored. */
-export type Saved = Omit<WaitingTransaction, 'place' | 'userId' | 'server' | 'version' | 'failure' | 'recordKey'>;
+export type Saved = Omit<
+  WaitingTransaction,
+  'place' | 'userId' | 'server' | 'version' | 'failure' | 'recordKey' | 'isOnServer'
+>;
 
 /** Completes a transaction that the device has no room for, so that it can be sent without being stored. */
 export const withoutStorage = (saved: Saved): WaitingTransaction => ({
@@ -258,7 +263,7 @@ async function write(saved: Saved, forms: FormTexts, isStored: boolean): Promise
   // Files of earlier saves are added, because web storage may have lost its list of them.
   const attachments = [...new Set([...(stored?.attachments ?? []), ...saved.attachments])];
   const version = (stored?.version ?? 0) + 1;
-  const entry = { ...stored, ...saved, attachments, ...owner, version, failure: '', recordKey: '' };
+  const entry = { ...stored, ...saved, attachments, ...owner, version, failure: '', recordKey: '', isOnServer: false };
   // A new transaction gets its place from the store.
   const writing = [
     store.put(entry as WaitingTransaction),
@@ -277,7 +282,7 @@ async function write(saved: Saved, forms: FormTexts, isStored: boolean): Promise
  */
 export async function noteVerdict(
   sent: WaitingTransaction,
-  verdict: Pick<WaitingTransaction, 'failure' | 'recordKey'>,
+  verdict: Pick<WaitingTransaction, 'failure' | 'recordKey' | 'isOnServer'>,
 ): Promise<boolean> {
   const transaction = (await database()).transaction('kept', 'readwrite');
   const answered = { ...sent, ...verdict };

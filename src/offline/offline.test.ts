@@ -3,7 +3,7 @@ import type { TestSuite } from '../../server/for-tests.ts';
 import { startSession } from '../../test/session.ts';
 import { recordsOf } from '../../server/company/index.ts';
 import { defineScreen, getRandomNumber, VeltoConstants, VeltoGlobal } from '../base/index.ts';
-import { SuiteFailure } from '../contract/index.ts';
+import { SuiteFailure, writeErrors } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
 import { deviceValue } from '../storage/index.ts';
 import { contribute } from './contribution.ts';
@@ -150,6 +150,31 @@ describe('a sync run', () => {
     prepare();
     expect(await ending(offline.sync())).toBe('unanswered');
     expect([await waiting(), arrived()]).toEqual([[''], []]);
+  });
+
+  test.each([
+    ['another form', '<Root><prv_tran_id note="new">SO-7</prv_tran_id></Root>', 1],
+    ['a word', 'Success', 1],
+    ['a key beside a warning', `<Root>${writeErrors([{ type: 'W' }])}<prv_tran_id>SO-7</prv_tran_id></Root>`, 1],
+    ['a warning alone', `<Root>${writeErrors([{ type: 'W', message: 'Late' }])}</Root>`, 'refused'],
+    ['content', '<Root><Detail1><qty>4</qty></Detail1></Root>', 1],
+    ['a refusal', 'false', 'refused'],
+    ['nothing', '', 'unclear'],
+    ['an empty root', '<Root></Root>', 'unclear'],
+    ['unknown words', 'Queued', 'unclear'],
+  ])('knows whether a transaction has arrived by %s', async (_, body, end) => {
+    await saveOrder('trip 1');
+    const answer = vi.spyOn(suite, 'answer').mockResolvedValue({ status: 200, type: 'text/xml', body });
+    expect(await ending(offline.sync())).toBe(end);
+    expect(await waiting()).toHaveLength(end === 1 ? 0 : 1);
+    if (end !== 'unclear') return;
+    const sent = answer.mock.calls.length;
+    await offline.networkFoundAndSync('true');
+    const confirm = vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(false);
+    expect([await ending(offline.sync()), answer.mock.calls.length]).toEqual([0, sent]);
+    answer.mockRestore();
+    confirm.mockResolvedValue(true);
+    expect([await ending(offline.sync()), await waiting()]).toEqual([1, []]);
   });
 
   test('stops at what the server refuses, notes why, and no network starts the next one', async () => {

@@ -42,13 +42,13 @@ import type { RefusedFile } from './uploader/index.ts';
 export const connectFirst = 'This action requires network connection. \nPlease connect and try again.';
 
 /**
- * A sync run has ended early, at a transaction that was refused or got no answer, or because the user went on without
+ * A sync run has ended early, at a transaction that was refused or got no clear answer, or because the user went on without
  * waiting for it. This transaction and all later ones stay on the device. The message is for the user; it is empty when
  * he knows already.
  */
 export class SyncStopped extends Error {
   constructor(
-    readonly reason: 'refused' | 'unanswered' | 'postponed',
+    readonly reason: 'refused' | 'unclear' | 'unanswered' | 'postponed',
     message: string,
     /** Offline id of the transaction at which the run has ended. */
     readonly offlineId = '',
@@ -56,6 +56,8 @@ export class SyncStopped extends Error {
     super(message);
   }
 }
+
+const isAnswered = ({ reason }: SyncStopped) => reason === 'refused' || reason === 'unclear';
 
 /** An editor that has just saved its transaction. It shows the errors that the server finds in it. */
 interface SavingEditor {
@@ -73,9 +75,19 @@ interface Run {
   signal: AbortSignal;
   /** Keys of the records that the server has made of the transactions, by offline id. */
   keys: Map<string, string>;
+  /** Asks once in a run whether transactions that may be on the server are sent again. */
+  confirmRepetition: () => Promise<boolean>;
 }
 
-/** Sends a transaction and returns the server's verdict; null when the answer does not mention it. */
+/** Reason that is noted for a transaction whose answer does not say whether the server has saved it. */
+export const mayHaveArrived =
+  'The server has not said whether it has saved this. Please look there before you send it again, or delete it here.';
+
+/** Asks whether a transaction that may be on the server is sent again. */
+const confirmRepetition = () =>
+  VeltoAlertBox.getInstance().showConfirm('Some of this may be on the server already. Do you want to send it again?');
+
+/** Sends a transaction and returns the server's verdict. */
 async function exchange(waiting: WaitingTransaction, xml: string, run: Run, isRepeat = false): Promise<SyncVerdict> {
   const { offlineId } = waiting;
   const { editor, signal } = run;
@@ -92,7 +104,7 @@ async function exchange(waiting: WaitingTransaction, xml: string, run: Run, isRe
       isRepeatable: true,
       signal,
     });
-    return readSyncVerdict(200, text, offlineId);
+    return readSyncVerdict(text, offlineId);
   } catch (error) {
     if (!(error instanceof SuiteFailure)) throw error;
     const { reason, answer } = error;
@@ -100,7 +112,7 @@ async function exchange(waiting: WaitingTransaction, xml: string, run: Run, isRe
       const text = answer?.text ?? '';
       // Errors of other transactions are shown on the sync screen only.
       if (isEditors) showServerErrors(text, editor!.handleError);
-      return readSyncVerdict(200, text, offlineId);
+      return readSyncVerdict(text, offlineId);
     }
     if (reason === 'answer') throw new SyncStopped('unanswered', error.message, offlineId);
     const isLost = reason === 'network' && !signal.aborted;
@@ -117,7 +129,7 @@ async function exchange(waiting: WaitingTransaction, xml: string, run: Run, isRe
 async function sendAttachments(waiting: WaitingTransaction, recordKey: string, { kind, keys }: Run): Promise<void> {
   if (!waiting.attachments.length && !cachedAttachments(waiting.dataKey).length) return;
   // Lists show the record once, and the editor shows it as saved, even if the files go on waiting.
-  if (await noteVerdict(waiting, { failure: '', recordKey })) keys.set(waiting.offlineId, recordKey);
+  if (await noteVerdict(waiting, { failure: '', recordKey, isOnServer: true })) keys.set(waiting.offlineId, recordKey);
   offlineNews.emit('progress', 'Syncing attachment...');
   const options = { offerLater: true, hideProgress: kind === 'retried', isAutomatic: kind !== 'asked', recordKey };
   try {
@@ -130,16 +142,24 @@ async function sendAttachments(waiting: WaitingTransaction, recordKey: string, {
 
 /**
  * Sends a transaction with its files, and returns the XML that was sent. The transaction may then be removed from the
- * device. In an editor's run it returns null when another transaction was refused, so that the editor's own is still
- * sent.
+ * device. Returns null if it stays there and the run goes on: the user does not want to send it again, or it was refused
+ * in the run of an editor, whose own transaction is still sent.
  */
 async function send(waiting: WaitingTransaction, forms: FormTexts, run: Run): Promise<string | null> {
   const { offlineId } = waiting;
   const xml = joinForms(forms);
-  const verdict = await exchange(waiting, xml, run);
-  if (!verdict) throw new SyncStopped('unanswered', connectFirst, offlineId);
+  const isOwn = run.editor?.transaction.offlineId === offlineId;
+  if (waiting.failure === mayHaveArrived && !isOwn && !(await run.confirmRepetition())) return null;
+  // Only the files still wait where the server has the record already.
+  const isOnServer = waiting.isOnServer || Boolean(waiting.recordKey);
+  const verdict = isOnServer ? { tranId: waiting.recordKey ?? '' } : await exchange(waiting, xml, run);
+  if (verdict === 'unclear') {
+    await noteVerdict(waiting, { failure: mayHaveArrived });
+    if (run.editor && !isOwn) return null;
+    throw new SyncStopped('unclear', mayHaveArrived, offlineId);
+  }
   if ('refusal' in verdict) {
-    const own = run.editor?.transaction.offlineId === offlineId ? run.editor.transaction : null;
+    const own = isOwn ? run.editor!.transaction : null;
     // A refused new transaction leaves the device, because its editor still has it and saves it again. One that waited
     // before stays.
     if (!own || own.isInOfflineEdit) await noteVerdict(waiting, { failure: verdict.refusal });
@@ -200,7 +220,7 @@ async function sendWaiting(run: Run): Promise<void> {
  */
 async function sendAll(run: Run): Promise<void> {
   const refusal = await sendWaiting(run).catch((error) => {
-    if (error instanceof SyncStopped && error.reason === 'refused') return error;
+    if (error instanceof SyncStopped && isAnswered(error)) return error;
     throw error;
   });
   if (!run.editor && run.kind === 'asked')
@@ -216,7 +236,14 @@ export type SyncResult = ReadonlyMap<string, string>;
 async function startRun(kind: RunKind, editor?: SavingEditor): Promise<SyncResult> {
   const state = VeltoGlobal.getInstance();
   const postponing = new AbortController();
-  const run: Run = { editor, kind, signal: postponing.signal, keys: new Map() };
+  let repetition: Promise<boolean> | undefined;
+  const run: Run = {
+    editor,
+    kind,
+    signal: postponing.signal,
+    keys: new Map(),
+    confirmRepetition: async () => !editor && (repetition ??= confirmRepetition()),
+  };
   const work = () => whileSending(run.signal, () => sendAll(run));
   state.setSyncRunning(true);
   try {
@@ -226,7 +253,7 @@ async function startRun(kind: RunKind, editor?: SavingEditor): Promise<SyncResul
     offlineNews.emit('progress', 'Offline Data');
     // The editor's transaction has arrived. A failure of a later one does not concern the editor.
     if (editor && run.keys.has(editor.transaction.offlineId)) return run.keys;
-    const isRefused = error instanceof SyncStopped && error.reason === 'refused';
+    const isRefused = error instanceof SyncStopped && isAnswered(error);
     throw run.signal.aborted && !isRefused ? new SyncStopped('postponed', '') : error;
   } finally {
     state.setSyncRunning(false);
@@ -263,7 +290,12 @@ async function sendOwn(editor: SavingEditor): Promise<string | null> {
     return key;
   } catch (error) {
     if (!(error instanceof SyncStopped)) throw error;
-    if (error.reason === 'refused' && error.offlineId === offlineId) throw new SuiteFailure('errors');
+    const isOwn = error.offlineId === offlineId;
+    if (error.reason === 'refused' && isOwn) throw new SuiteFailure('errors');
+    if (error.reason === 'unclear' && isOwn) {
+      if (!editor.transaction.isStored) throw new SuiteFailure('answer', { words: mayHaveArrived });
+      void VeltoAlertBox.getInstance().showAlert(mayHaveArrived);
+    }
     return null;
   }
 }
