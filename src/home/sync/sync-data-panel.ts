@@ -1,4 +1,5 @@
 import { debugLog, messageOf, VeltoGlobal } from '../../base/index.ts';
+import { nativeShell } from '../../bridges/index.ts';
 import { h, Panel, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import { isOffline, tellFailure } from '../../net/index.ts';
 import {
@@ -16,6 +17,9 @@ import { WaitingRow } from './waiting-row.ts';
 /** Sends the waiting transactions, after the user has pressed "Sync". */
 export async function startSync(): Promise<void> {
   const box = VeltoAlertBox.getInstance();
+  // He may be connected, but has chosen to work without the server.
+  const isOwnChoice = VeltoGlobal.getInstance().offline && nativeShell.connectionType() !== 'none';
+  if (isOwnChoice) return box.showAlert('You have signed in with "Work Offline". Sign in without it to send this.');
   if (isOffline()) return box.showAlert(connectFirst);
   try {
     const { size } = await sync();
