@@ -89,15 +89,13 @@ test('an order goes from its first call into the feed', async () => {
   expect(next!.dbId).toBe('SO-1140');
 });
 
-test('a feed of 5,000 rows comes in pages, searched and sorted', async () => {
+test('a feed of 5,000 rows comes in pages, and is searched', async () => {
   const { feed } = signIn('MAYA');
   const ids = async (parameters: object) =>
     (await feed('stock_move', parameters)).map(({ domId, dbId }) => `${domId} ${dbId}`);
   expect(await ids({ CURR_ROW_NUM: 21, UPTO_ROW_NUM: 22 })).toEqual(['21 M-14980', '22 M-14979']);
   expect(await ids({ CURR_ROW_NUM: 5001, UPTO_ROW_NUM: 5020 })).toEqual([]);
   expect(await ids({ SEARCH_PARAM: 'm-1234 delivered' })).toHaveLength(4);
-  const dearest = await feed('item', { SORT_COL: 'rate', SORT_ORDER: 'DESC', CURR_ROW_NUM: 1, UPTO_ROW_NUM: 3 });
-  expect(dearest.map(({ values }) => values.rate)).toEqual(['41.00', '32.00', '18.00']);
 });
 
 test('users see and do what their rights allow', async () => {

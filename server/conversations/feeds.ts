@@ -1,31 +1,9 @@
-import {
-  errorAnswer,
-  readFeedArguments,
-  writeFeedRows,
-  type RowValues,
-  type TransactionRow,
-} from '../../src/contract/index.ts';
-import { messageOf, parseDate } from '../../src/base/index.ts';
-import { headOf, matches, recordsOf, type Column } from '../company/index.ts';
-import { datePattern } from '../company/samples.ts';
+import { errorAnswer, readFeedArguments, writeFeedRows, type RowValues } from '../../src/contract/index.ts';
+import { messageOf } from '../../src/base/index.ts';
+import { headOf, matches, recordsOf } from '../company/index.ts';
 import { compileSearch } from '../company/search.ts';
 import type { Conversation } from '../suite.ts';
 import { ofObject } from './objects.ts';
-
-/** Compares rows by a column: numbers by size, dates by time, texts by the alphabet. */
-function orderBy(
-  { name, type = 'char' }: Column,
-  direction: string,
-): (one: TransactionRow, other: TransactionRow) => number {
-  const sign = direction === 'DESC' ? -1 : 1;
-  const sizeOf = ({ values }: TransactionRow) => {
-    const value = values[name];
-    if (!value) return 0;
-    return type === 'date' ? parseDate(value, datePattern).getTime() : Number(value);
-  };
-  if (type !== 'char') return (one, other) => sign * (sizeOf(one) - sizeOf(other));
-  return (one, other) => sign * (one.values[name] ?? '').localeCompare(other.values[name] ?? '');
-}
 
 export const conversations: Conversation[] = [
   {
@@ -49,8 +27,6 @@ export const conversations: Conversation[] = [
         .filter((record) => !search || matches(shown(headOf(record)), search))
         .map((record) => record[0]!)
         .reverse();
-      const sorted = columns.find(({ name }) => name === get('SORT_COL'));
-      if (sorted) heads.sort(orderBy(sorted, get('SORT_ORDER')));
       const first = Number(get('CURR_ROW_NUM') || 1);
       const last = Number(get('UPTO_ROW_NUM') || heads.length);
       return writeFeedRows(heads.slice(first - 1, last).map((head, index) => ({ ...head, domId: first + index })));

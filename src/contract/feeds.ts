@@ -11,7 +11,6 @@ import { readTransaction, writeTransaction, type TransactionRow } from './rows.t
  *   for is the last; behind the last one comes an empty page.
  * - `SEARCH_PARAM` matches any column of the row, in any letter case; several words must all be found.
  * - `ADV_QRY` holds filters: see `filters.ts`.
- * - `SORT_COL` and `SORT_ORDER` ("ASC", "DESC") sort before the page is cut out, for a feed that is not loaded whole.
  */
 export const writeFeedRows = (rows: TransactionRow[]): string => writeTransaction({ rows });
 

@@ -4,7 +4,7 @@ import { askSuite, type Parameters } from '../../net/index.ts';
 import { askAnew, findCached, requestServlet, type FeedQuery } from '../../objects/index.ts';
 import { createListId, findListId, firstRowNumbers, copiedRows, pageName } from './feed-copies.ts';
 
-/** The records that the user asks a feed for, and their order. */
+/** The records that the user asks a feed for, and their order, into which the device brings them. */
 export interface FeedQuestion {
   search: string;
   /** Column that sorts the records. If it is empty, they come in the server's order: the newest first. */
@@ -150,7 +150,7 @@ export class FeedAnswer {
   }
 
   private createParameters(first: number, last: number): Parameters {
-    const { search, column, ascending, query } = this.question;
+    const { search, query } = this.question;
     return {
       ACTION: 'XML_DATA_HDR_LIST',
       OBJ_NAME: this.objName,
@@ -158,14 +158,13 @@ export class FeedAnswer {
       ...writeFeedArguments(query?.feedArguments ?? []),
       SEARCH_PARAM: search,
       ...(!search && { CURR_ROW_NUM: first, UPTO_ROW_NUM: last }),
-      ...(column && { SORT_COL: column, SORT_ORDER: ascending ? 'ASC' : 'DESC' }),
     };
   }
 
   /** Name under which a page is copied to the device; empty for a page that is not copied. */
   private async findCopyName(first: number): Promise<string> {
-    const { search, column, query } = this.question;
-    if (search || column || first > copiedRows) return '';
+    const { search, query } = this.question;
+    if (search || first > copiedRows) return '';
     return pageName(this.objName, await (this.listId ??= createListId(this.objName, query)), first);
   }
 }

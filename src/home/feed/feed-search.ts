@@ -115,7 +115,7 @@ export class FeedSearch extends Widget {
       const picture = column ? pictureOf(question) : mdiCheck;
       return {
         title,
-        run: () => this.page.viewData({ ...this.page.question, column, ascending }),
+        run: () => this.page.sort(column, ascending),
         mark: column === question.column ? picture : undefined,
       };
     };

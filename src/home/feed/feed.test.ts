@@ -135,7 +135,7 @@ test('rows come page by page, and only those near the screen have elements', asy
   screen.close();
 });
 
-test('the server searches and sorts what is not loaded whole, the device the rest', async () => {
+test('the server searches what is not loaded whole; the device searches the rest, and sorts the rows that it has', async () => {
   const screen = await open('sales_order');
   await vi.waitFor(() => expect(texts()).not.toHaveLength(0));
   searchFor('albion open');
@@ -145,12 +145,21 @@ test('the server searches and sorts what is not loaded whole, the device the res
   expect(suite.requests.at(-1)!.url).toMatch(/SEARCH_PARAM=albion%20open/);
   searchFor('');
   await vi.waitFor(() => expect(texts()[0]).toContain('SO-1140'));
+  await vi.waitFor(() => expect(screen.element.querySelector('.feed-turning')).toBeNull());
+  const requestCount = countRequests(data);
+  const totals = () => (screen as VeltoHomePageContainer).rows.map(({ values }) => Number(values.total));
+  const sortedTotals = totals().sort((one, other) => other - one);
   button('Sort').click();
   button('Total').click();
-  await vi.waitFor(() => expect(countRequests('SORT_COL=total&SORT_ORDER=DESC')).toBeGreaterThan(0));
+  expect([totals(), note()]).toEqual([sortedTotals, 'Only the loaded records are sorted.\nLoad more']);
   button('Sorted by Total, descending').click();
   button('Total').click();
-  await vi.waitFor(() => expect(button('Sorted by Total, ascending')).toBeTruthy());
+  expect(button('Sorted by Total, ascending')).toBeTruthy();
+  expect([totals(), countRequests(data)]).toEqual([sortedTotals.reverse(), requestCount]);
+  // The next page is sorted in.
+  button('Load more').click();
+  await vi.waitFor(() => expect(totals().length).toBeGreaterThan(sortedTotals.length));
+  expect(totals()).toEqual(totals().sort((one, other) => one - other));
   screen.close();
 
   const items = await open('customer');

@@ -91,10 +91,10 @@ export class VeltoHomePage {
   private runningRequests = 0;
   /** The query's records in the server's order, as far as the device has them. */
   private allRecords: FeedAnswer;
-  /** The server's answer to a search or order. Null if the device works it out from `allRecords`. */
+  /** The server's answer to a search. Null if there is none, or if the device searches in `allRecords`. */
   private serverSearch: FeedAnswer | null = null;
   private waitingRows: readonly FeedRow[] = [];
-  /** The loaded rows of the question that shows, without waiting transactions. */
+  /** The loaded rows of the question that shows, without waiting transactions, in the server's order. */
   private answeredRows: readonly FeedRow[] = [];
 
   constructor(readonly objName: string) {
@@ -122,7 +122,7 @@ export class VeltoHomePage {
   get isUnfiltered(): boolean {
     return this.allRecords.isUnfiltered;
   }
-  /** The device searches and sorts by itself: it has all rows, or no network. */
+  /** The device searches by itself: it has all rows, or no network. */
   get isAllOnDevice(): boolean {
     return this.allRecords.isAllLoaded || this.isOffline;
   }
@@ -176,12 +176,23 @@ export class VeltoHomePage {
   async viewData(question: FeedQuestion): Promise<void> {
     this.question = question;
     this.serverSearch?.cancel();
-    const isPlain = !question.search && !question.column;
-    this.serverSearch = isPlain || this.isAllOnDevice ? null : new FeedAnswer(this.objName, question);
-    const isLoaded = this.shownAnswer.isBegun || (this.isOffline && this.shownAnswer.isCopy);
+    this.serverSearch = !question.search || this.isAllOnDevice ? null : new FeedAnswer(this.objName, question);
+    const { shownAnswer } = this;
+    const isLoaded = shownAnswer.isBegun || (this.isOffline && shownAnswer.isCopy);
     if (!isLoaded && !this.needsInput) await this.loadRows();
     // An older question may be answered after a newer one.
-    if (question === this.question) this.arrange();
+    if (!shownAnswer.isCancelled) this.arrange();
+  }
+
+  /** Sorts the loaded rows by a column; an empty name restores the server's order. Later pages are sorted in. */
+  sort(column: string, ascending: boolean): void {
+    this.question = { ...this.question, column, ascending };
+    this.arrange();
+  }
+
+  /** The list is sorted, but the server has more rows, which may belong between the loaded ones. */
+  get isPartlySorted(): boolean {
+    return this.question.column !== '' && this.nextRows !== null;
   }
 
   /** Loads the next page, because the user has scrolled near the end. */
@@ -309,7 +320,8 @@ export class VeltoHomePage {
   private loadRows(isReload = false): Promise<boolean> {
     const { shownAnswer: answer } = this;
     const failurePrefix = 'Exception : when retrive the data from server(RIARequestHandlerServelet) : ';
-    return this.load(failurePrefix, async () => {
+    const isShown = () => answer === this.shownAnswer;
+    const work = async () => {
       try {
         if (isOffline()) throw new SuiteFailure('network');
         await (isReload ? answer.loadAgain() : answer.loadMore());
@@ -321,12 +333,15 @@ export class VeltoHomePage {
         if (!this.allRecords.rows.length && !this.allRecords.isCopy) await this.allRecords.loadCached();
         this.serverSearch = null;
       }
-    });
+    };
+    return this.load(failurePrefix, work, isShown);
   }
 
-  /** Runs a request. If it fails, stores the reason in `failure` and returns false. */
-  private async load(failurePrefix: string, work: () => Promise<void>): Promise<boolean> {
-    const { question } = this;
+  /**
+   * Runs a request. If it fails, stores the reason in `failure` and returns false. A failure counts only while the list
+   * still shows what was requested.
+   */
+  private async load(failurePrefix: string, work: () => Promise<void>, isShown = () => true): Promise<boolean> {
     this.runningRequests++;
     this.failure = null;
     this.events.emit('change', this);
@@ -335,12 +350,12 @@ export class VeltoHomePage {
       return true;
     } catch (error) {
       const reason = failureText(error);
-      if (question === this.question) this.failure = reason && failurePrefix + reason;
+      if (isShown()) this.failure = reason && failurePrefix + reason;
       return false;
     } finally {
       this.runningRequests--;
       // The rows of a newer question may show already, so that nothing else would tell that this request has ended.
-      if (question !== this.question) this.events.emit('change', this);
+      if (!isShown()) this.events.emit('change', this);
     }
   }
 
@@ -350,25 +365,32 @@ export class VeltoHomePage {
     this.events.emit('change', this);
   }
 
-  /** Collects the visible rows. Until the server has answered a search or another order, the earlier rows stay. */
+  /** Collects the visible rows. Until the server has answered a search, the earlier rows stay. */
   private collectRows(): void {
     const { allRecords, serverSearch, waitingRows, question } = this;
     if (!serverSearch || serverSearch.isBegun || this.failure !== null) {
-      this.answeredRows = serverSearch?.rows ?? this.searchAndSort(allRecords.rows);
+      this.answeredRows = serverSearch?.rows ?? this.search(allRecords.rows);
       this.shownQuestion = question;
     }
-    const rows = this.answeredRows;
-    this.foundRows = waitingRows.length ? withWaiting(rows, this.searchAndSort(waitingRows)) : rows;
+    const rows = this.sorted(this.answeredRows);
+    this.foundRows = waitingRows.length ? withWaiting(rows, this.sorted(this.search(waitingRows))) : rows;
     this.rows = this.foundRows.filter(this.passesFilters);
   }
 
-  /** Applies the question's order and search to loaded rows. */
-  private searchAndSort(rows: readonly FeedRow[]): readonly FeedRow[] {
-    const { search, column, ascending } = this.question;
+  /** The loaded rows that fit the question's search. */
+  private search(rows: readonly FeedRow[]): readonly FeedRow[] {
     const manager = new FeedsManager(rows, this.optionsOf);
+    manager.search('', ...this.question.search.split(/\s+/));
+    return manager.visible;
+  }
+
+  /** Loaded rows in the question's order. */
+  private sorted(rows: readonly FeedRow[]): readonly FeedRow[] {
+    const { column, ascending } = this.question;
+    if (!column) return rows;
+    const manager = new FeedsManager(rows);
     manager.ascending = ascending;
-    if (column) manager.sortFeedsOnColumn(column);
-    manager.search('', ...search.split(/\s+/));
+    manager.sortFeedsOnColumn(column);
     return manager.visible;
   }
 }

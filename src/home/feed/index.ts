@@ -53,6 +53,8 @@ function describeState(page: VeltoHomePage): Note {
       action: tryAgain,
     };
   }
+  if (!isEmpty && page.isPartlySorted)
+    return { text: 'Only the loaded records are sorted.', action: ['Load more', () => page.appendFeedsonReresh()] };
   if (!isEmpty) return { text: '' };
   if (isLoading) return { text: 'Requesting for data...' };
   if (needsInput) return { text: 'Please say first what the list is about.', action: ['Scope', page.askForArgument] };
