@@ -19,6 +19,7 @@ import type {
   stockObject,
 } from '../../../contract/index.ts';
 import type { PluginComponent } from '../../core/plugin-host.ts';
+import { whileSaving } from '../../core/server.ts';
 import { openLookup } from '../../lookup/open-lookup.ts';
 import { keysOf } from '../../lookup/pophelp-service.ts';
 import type { CriteriaField, LookupId } from './criteria.ts';
@@ -169,7 +170,7 @@ export abstract class FigureForm<Grid extends PlanningGrid, Criteria extends Rec
         return loadGrid();
       });
       showGrid(grid);
-      if (this.service.isCopy && !this.failure())
+      if (this.service.isCopy(grid) && !this.failure())
         this.failure.set('The server cannot be reached. The figures are as you last saw them.');
       this.process.set(false);
       return true;
@@ -192,11 +193,11 @@ export abstract class FigureForm<Grid extends PlanningGrid, Criteria extends Rec
     this.failure.set('');
     this.savedMessage.set('');
     try {
-      const save = () =>
+      const status = await whileSaving((signal) =>
         this.sheet.save((figures, reference) =>
-          this.service.save(this.object, { criteria, action, figures, force_save: 'N' }, reference),
-        );
-      const status = await whileBusy(save, 'Saving');
+          this.service.save(this.object, { criteria, action, figures, force_save: 'N' }, reference, signal),
+        ),
+      );
       this.savedMessage.set(success);
       return status;
     } catch (error) {

@@ -1,9 +1,9 @@
 import { show } from '../../core/for-tests.ts';
 import { signal } from '@angular/core';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { signIn, startSession } from '../../../../test/session.ts';
-import { exportToWindow } from '../../../base/index.ts';
+import { busyStack, exportToWindow } from '../../../base/index.ts';
 import type { DashboardRow } from '../../../contract/index.ts';
 import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
 import { ConfigMap } from '../../core/plugin-config.ts';
@@ -133,6 +133,22 @@ test('without a network a plan opens as it was last saved, and takes figures', a
   await rice.last().fill('80');
   await press('Save');
   await says(/stay on this device/);
+});
+
+test('a save that the user cancels says that the server has not answered', async () => {
+  const suite = start();
+  await open(SalesPlanningComponent);
+  await press('Next');
+  await cell('Sell-out: Ivy Lane Grocers: Rice').fill('30');
+  suite.try('never', { match: 'SAVE_PLAN' });
+  vi.useFakeTimers({ toFake: ['setTimeout'], shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  await press('Save');
+  await expect.poll(() => busyStack.size).toBe(1);
+  vi.advanceTimersByTime(8000);
+  busyStack.leave('Cancel');
+  await says(/The server has not answered yet/);
+  await expect.element(cell('Sell-out: Ivy Lane Grocers: Rice')).toHaveValue('30');
 });
 
 const group = (GROUP_CODE: string, MAIN_GRP: string, month: number, year: number, target = 1000): DashboardRow => ({

@@ -42,8 +42,9 @@ function checkedRecord<Answer extends object>(answer: Answer | null): Answer {
 /** Asks the suite for plans and stock, and has it save them. Its errors have words for the user. */
 @Injectable({ providedIn: 'root' })
 export class StockSellService {
-  /** True when the last answer was a copy, because the server is out of reach. */
-  isCopy = false;
+  private readonly copies = new WeakSet<object>();
+  /** Whether an answer is a copy, because the server is out of reach. */
+  isCopy = (answer: object): boolean => this.copies.has(answer);
 
   /**
    * Asks the server for a record. Rejects any other answer, whatever its status. Without a network, the last answer to
@@ -59,13 +60,13 @@ export class StockSellService {
     try {
       const answer = checkedRecord(await askForJson<Answer | null>({ servlet: planningServlet, parameters: query }));
       componentCopies.put(key, JSON.stringify(answer));
-      this.isCopy = false;
       return answer;
     } catch (error) {
-      const copy = isOutOfReach(error) && componentCopies.get(key);
-      if (!copy) throw error;
-      this.isCopy = true;
-      return JSON.parse(copy) as Answer;
+      const text = isOutOfReach(error) && componentCopies.get(key);
+      if (!text) throw error;
+      const copy = JSON.parse(text) as Answer;
+      this.copies.add(copy);
+      return copy;
     }
   }
 
@@ -89,9 +90,9 @@ export class StockSellService {
   getSellsStockData = (criteria: Criteria): Promise<StockSheet> => this.ask(...gridQuestion(stockObject, criteria));
 
   /** Saves typed figures. The server carries out requests with the same reference once. */
-  async save(object: FormObject, json: SavedFigures, reference: string): Promise<PlanStatus> {
+  async save(object: FormObject, json: SavedFigures, reference: string, signal: AbortSignal): Promise<PlanStatus> {
     const query = { ACTION: object === planObject ? 'SAVE_PLAN' : 'SAVE_STOCK', OBJ_NAME: object };
-    const question = { servlet: planningServlet, method: 'POST', query, json, reference } as const;
+    const question = { servlet: planningServlet, method: 'POST', query, json, reference, signal } as const;
     const { status } = checkedRecord(await askForJson<Partial<SaveAnswer> | null>(question));
     if (status === undefined) throw new Error('The server has not saved this. Please try again.');
     this.renewCopy(object, json.criteria);
