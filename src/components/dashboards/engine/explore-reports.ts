@@ -1,8 +1,8 @@
 import { Injectable } from '@angular/core';
 import { BehaviorSubject, type Observable } from 'rxjs';
 import { messageOf, perSession, writeLog } from '../../../base/index.ts';
-import { componentCopies, type PageQuestion } from '../../../contract/index.ts';
-import { userName } from '../../core/page.ts';
+import { componentCopies, expectNoRefusal, type PageQuestion } from '../../../contract/index.ts';
+import { page, userName } from '../../core/page.ts';
 import { askForJson, isOutOfReach } from '../../core/server.ts';
 
 /** A named layout of a report, saved by a user. */
@@ -28,38 +28,50 @@ const pathOf = (...parts: string[]) => `rest/exploreReport/${parts.map(encodeURI
 export class ExploreReportStore {
   private readonly streams = perSession(() => new Map<string, BehaviorSubject<unknown>>());
 
-  /** Saves a layout. Rejects when the server has not taken it, and then keeps no copy either. */
-  async saveExploreReport(objName: string, layoutName: string, report: object): Promise<void> {
-    await this.ask({ servlet: pathOf(objName, layoutName), method: 'POST', json: report });
+  /**
+   * Saves a layout. Rejects when the server has not taken it, and then keeps no copy either. Returns the server's own
+   * sentence about it, or an empty text.
+   */
+  async saveExploreReport(objName: string, layoutName: string, report: object, signal?: AbortSignal): Promise<string> {
+    const words = await this.change({ servlet: pathOf(objName, layoutName), method: 'POST', json: report, signal });
     const key = `${objName}_${layoutName}`;
     componentCopies.put(key, JSON.stringify(report));
     this.streamOf(key).next(report);
     this.getAllLayoutByObject(objName, true);
+    return words;
   }
 
-  async deleteExploreReport(objName: string, layoutName: string): Promise<void> {
+  async deleteExploreReport(objName: string, layoutName: string, signal?: AbortSignal): Promise<string> {
     const servlet = `rest/deleteExploreReport/${encodeURIComponent(objName)}/${encodeURIComponent(layoutName)}`;
-    await this.ask({ servlet, method: 'DELETE' });
+    const words = await this.change({ servlet, method: 'DELETE', signal });
     const key = `${objName}_${layoutName}`;
     componentCopies.remove(key);
     this.streams().delete(key);
     this.getAllLayoutByObject(objName, true);
+    return words;
   }
 
   getExploreReport(userId: string, objName: string, layoutName: string): Observable<object | ''> {
-    const question = { servlet: pathOf(userId, objName, layoutName) };
-    return this.load(`${objName}_${layoutName}`, false, question, (answer) => answer.report);
+    const key = `${objName}_${layoutName}`;
+    return this.load(key, false, async () => {
+      const { report } = await this.ask({ servlet: pathOf(userId, objName, layoutName) });
+      this.keep(key, report);
+    });
   }
 
   getAllLayoutByObject(objName: string, refresh: boolean): Observable<LayoutsAnswer | ''> {
-    const question = { servlet: pathOf(objName, 'layouts') };
-    return this.load(`RPTLAYOUT_${objName}${userName()}`, refresh, question, (answer) => {
-      // Another device may have changed a layout since its copy was made.
-      for (const { prefName, prefValue } of (answer as unknown as LayoutsAnswer).allLayoutPref?.MY_LAYOUT ?? [])
-        componentCopies.put(`${objName}_${prefName}`, JSON.stringify(prefValue));
-      return answer;
-    });
+    return this.load(this.listKeyOf(objName), refresh, () => this.loadLayouts(objName));
   }
+
+  /** Loads the list of a report's layouts from the server, also into its stream. Rejects when it does not come. */
+  async loadLayouts(objName: string): Promise<void> {
+    const answer = await this.ask({ servlet: pathOf(objName, 'layouts') });
+    // Another device may have changed a layout since its copy was made.
+    for (const { prefName, prefValue } of (answer as unknown as LayoutsAnswer).allLayoutPref?.MY_LAYOUT ?? [])
+      componentCopies.put(`${objName}_${prefName}`, JSON.stringify(prefValue));
+    this.keep(this.listKeyOf(objName), answer);
+  }
+  private listKeyOf = (objName: string) => `RPTLAYOUT_${objName}${userName()}`;
 
   private streamOf(key: string): BehaviorSubject<unknown> {
     let stream = this.streams().get(key);
@@ -67,32 +79,29 @@ export class ExploreReportStore {
     return stream;
   }
 
+  private keep(key: string, value: unknown): void {
+    componentCopies.put(key, JSON.stringify(value));
+    this.streamOf(key).next(value);
+  }
+
   /**
    * Returns the stream of a value. It emits the device's copy, or the server's answer if there is no copy or `refresh`
    * is set.
    */
-  private load<Value>(
-    key: string,
-    refresh: boolean,
-    question: PageQuestion,
-    valueOf: (answer: Record<string, unknown>) => unknown,
-  ): Observable<Value | ''> {
+  private load<Value>(key: string, refresh: boolean, ask: () => Promise<void>): Observable<Value | ''> {
     const stream = this.streamOf(key);
     const copy = componentCopies.get(key)?.trim();
     if (copy && !refresh) stream.next(JSON.parse(copy));
     else
-      this.ask(question).then(
-        (answer) => {
-          componentCopies.put(key, JSON.stringify(valueOf(answer)));
-          stream.next(valueOf(answer));
-        },
-        (error: unknown) => {
-          writeLog(`----Failure ${messageOf(error)}`);
-          stream.next(copy && isOutOfReach(error) ? JSON.parse(copy) : '');
-        },
-      );
+      ask().catch((error: unknown) => {
+        writeLog(`----Failure ${messageOf(error)}`);
+        stream.next(copy && isOutOfReach(error) ? JSON.parse(copy) : '');
+      });
     return stream as Observable<Value | ''>;
   }
+
+  private change = async (question: PageQuestion): Promise<string> =>
+    expectNoRefusal(await page.askSuite({ quiet: true, ...question }));
 
   private async ask(question: PageQuestion): Promise<Record<string, unknown>> {
     const answer = await askForJson<Record<string, unknown>>(question);

@@ -11,9 +11,10 @@ import {
   viewChild,
 } from '@angular/core';
 import type { Subscription } from 'rxjs';
-import { messageOf, plainAlert, whileBusy } from '../../../../base/index.ts';
+import { messageOf, plainAlert } from '../../../../base/index.ts';
 import { openOverlay } from '../../../core/open-overlay.ts';
 import { userName } from '../../../core/page.ts';
+import { whileSaving } from '../../../core/server.ts';
 import { ExploreReportStore, type LayoutsAnswer, type ReportLayout } from '../../engine/explore-reports.ts';
 import type { TileData } from '../../engine/tile-kind.ts';
 import { layoutOf, readReport, type PivotReport } from '../model/report.ts';
@@ -197,6 +198,7 @@ export class FmComponent {
   protected async tabOpenHandler(): Promise<void> {
     const layout = await this.openDialog<ReportLayout>('Open', () => ({
       template: 'OPEN_DIALOG',
+      objName: this.reportName(),
       layoutReport: this.layoutReportData(),
       selectedLayout: this.selectedLayout(),
     }));
@@ -228,6 +230,7 @@ export class FmComponent {
   protected async tabHandler(): Promise<void> {
     const name = await this.openDialog<string>('Save', () => ({
       template: 'SAVE_DIALOG',
+      objName: this.reportName(),
       reportName: this.prefName,
       layoutReport: this.layoutReportData(),
     }));
@@ -240,9 +243,10 @@ export class FmComponent {
     this.isSettled = true;
     this.reportSubscription?.unsubscribe();
     try {
-      await whileBusy(() => this.store.saveExploreReport(reportName, layoutName, report), 'Saving');
+      const words = await whileSaving((signal) => this.store.saveExploreReport(reportName, layoutName, report, signal));
+      if (words) plainAlert(words);
     } catch (error) {
-      return plainAlert(`The layout is not saved. ${messageOf(error)}`);
+      return plainAlert(`The layout is not saved yet. ${messageOf(error)}`);
     }
     await selectedLayout.forget(reportName);
     this.prefName = layoutName;

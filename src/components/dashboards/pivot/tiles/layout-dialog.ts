@@ -1,9 +1,21 @@
-import { ChangeDetectionStrategy, Component, computed, inject, input, linkedSignal } from '@angular/core';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  computed,
+  inject,
+  input,
+  linkedSignal,
+  signal,
+  type OnInit,
+} from '@angular/core';
 import { mdiCheck, mdiTrashCanOutline } from '@mdi/js';
 import { filter } from 'rxjs';
-import { messageOf, plainAlert, whileBusy } from '../../../../base/index.ts';
+import { messageOf, plainAlert } from '../../../../base/index.ts';
+import { Attempt } from '../../../core/attempt.ts';
 import { IconComponent } from '../../../core/icon.ts';
+import { MessageComponent } from '../../../core/message.ts';
 import { OpenOverlay } from '../../../core/open-overlay.ts';
+import { whileSaving } from '../../../core/server.ts';
 import { AlertDialogService } from '../../../kit/alert-dialog.ts';
 import { ExploreReportStore, type LayoutsAnswer, type ReportLayout } from '../../engine/explore-reports.ts';
 
@@ -12,8 +24,11 @@ export const layoutIdOf = ({ objName, prefName, userId }: Omit<ReportLayout, 'pr
 
 export interface LayoutDialogData {
   template: 'SAVE_DIALOG' | 'OPEN_DIALOG';
+  /** Name of the report that the layouts belong to. */
+  objName: string;
   /** Name that the field begins with when a layout is saved. */
   reportName?: string;
+  /** The layouts of the report; null until they have loaded. */
   layoutReport: LayoutsAnswer | null;
   /** Id of the layout that shows. */
   selectedLayout?: string;
@@ -22,7 +37,7 @@ export interface LayoutDialogData {
 /** Dialog that closes with the name for a layout to be saved, or with the layout to open. */
 @Component({
   selector: 'qv-pivot-layout-dialog',
-  imports: [IconComponent],
+  imports: [IconComponent, MessageComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
   styles: `
     :host {
@@ -93,13 +108,20 @@ export interface LayoutDialogData {
         @if (isNameTaken()) {
           <p role="status">Replaces the layout of this name.</p>
         }
+        @if (isSaving()) {
+          <qv-message [loading]="listing.isRunning()" [failure]="saveFailure()" />
+        }
         <div class="qv-layout-buttons">
           <button type="button" class="qv-plain-button" (click)="overlay.close()">Cancel</button>
-          <button class="qv-main-button" [disabled]="!name().trim()">Save</button>
+          <button class="qv-main-button" [disabled]="!name().trim() || (isSaving() && listing.isRunning())">
+            Save
+          </button>
         </div>
       </form>
     } @else {
-      @if (isEmptyLayout()) {
+      @if (!data().layoutReport) {
+        <qv-message [loading]="listing.isRunning()" [failure]="listing.failure()" (retry)="loadList()" />
+      } @else if (isEmptyLayout()) {
         <p class="qv-message">No layouts available</p>
       } @else {
         <ul>
@@ -134,7 +156,7 @@ export interface LayoutDialogData {
     }
   `,
 })
-export class PivotLayoutDialogComponent {
+export class PivotLayoutDialogComponent implements OnInit {
   readonly data = input.required<LayoutDialogData>();
   protected readonly overlay = inject<OpenOverlay<string | ReportLayout>>(OpenOverlay);
   protected readonly check = mdiCheck;
@@ -144,6 +166,14 @@ export class PivotLayoutDialogComponent {
 
   protected readonly layoutData = computed(() => this.data().layoutReport?.allLayoutPref?.MY_LAYOUT ?? []);
   protected readonly isEmptyLayout = computed(() => !this.layoutData().length);
+  /** The load of the layouts. They come in with `data`. */
+  protected readonly listing = new Attempt();
+  /** True from the first press on Save. */
+  protected readonly isSaving = signal(false);
+  protected readonly saveFailure = computed(() => {
+    const reason = this.listing.failure();
+    return reason && `The layout is not saved, because the names of the others could not be loaded. ${reason}`;
+  });
   protected readonly name = linkedSignal(() => this.data().reportName ?? '');
   protected readonly isNameTaken = computed(() =>
     this.layoutData().some(({ prefName }) => prefName === this.name().trim()),
@@ -154,9 +184,27 @@ export class PivotLayoutDialogComponent {
   protected setName(text: string): void {
     this.name.set(text.replace(/[/\\]/g, '-'));
   }
-  protected save(): void {
+  ngOnInit(): void {
+    if (!this.data().layoutReport) void this.loadList();
+  }
+  protected loadList(): Promise<boolean> {
+    return this.listing.load(
+      () => this.store.loadLayouts(this.data().objName),
+      () => {},
+    );
+  }
+
+  /**
+   * Closes with the name. Before that it loads the layouts again, since another device may have saved one of this name:
+   * the user is told, and replaces it by pressing Save once more.
+   */
+  protected async save(): Promise<void> {
     const name = this.name().trim();
-    if (name) this.overlay.close(name);
+    const wasTaken = this.isNameTaken();
+    if (!name || (this.isSaving() && this.listing.isRunning())) return;
+    this.isSaving.set(true);
+    if (!(await this.loadList()) || this.name().trim() !== name) return;
+    if (wasTaken || !this.isNameTaken()) this.overlay.close(name);
   }
 
   /** Deletes a layout after a question. The list changes when the server has deleted it. */
@@ -165,8 +213,9 @@ export class PivotLayoutDialogComponent {
       .confirm('Delete', `Delete the layout "${prefName}"?`)
       .pipe(filter((answer) => answer === 'YES'))
       .subscribe(() => {
-        whileBusy(() => this.store.deleteExploreReport(objName, prefName)).catch((error: unknown) =>
-          plainAlert(messageOf(error)),
+        whileSaving((signal) => this.store.deleteExploreReport(objName, prefName, signal), 'Deleting').then(
+          (words) => words && plainAlert(words),
+          (error: unknown) => plainAlert(messageOf(error)),
         );
       });
   }

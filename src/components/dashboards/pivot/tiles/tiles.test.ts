@@ -86,6 +86,36 @@ test('a layout that another device has changed opens as it is there', async () =
   await expect.poll(names).toContain('Blue Anchor');
 });
 
+test('a list of layouts that did not come can be asked for again', async () => {
+  suite.try('status500', { match: 'layouts', times: 2 });
+  await open();
+  await press('Open');
+  await press('Try again');
+  await expect.element(page.getByText('No layouts available')).toBeVisible();
+  await press('Cancel');
+});
+
+test('no layout is replaced before the user was told, also where another device has saved it', async () => {
+  await open();
+  await press('Open');
+  await expect.element(page.getByText('No layouts available')).toBeVisible();
+  await press('Cancel');
+  const servlet = `rest/exploreReport/${encodeURIComponent(reportName)}/Theirs`;
+  await pageFunctions.askSuite({ servlet, method: 'POST', json: {} });
+  const saves = () => suite.requests.filter(({ method }) => method === 'POST').length;
+  expect(saves()).toBe(1);
+  suite.try('status500', { match: 'layouts' });
+  await press('Save');
+  await page.getByLabelText('Name').fill('Theirs');
+  for (const answer of [/is not saved, because/, 'Replaces the layout of this name.']) {
+    await press('Save');
+    await expect.element(page.getByText(answer)).toBeVisible();
+  }
+  expect(saves()).toBe(1);
+  await press('Save');
+  await expect.poll(saves).toBe(2);
+});
+
 test('a drill-down narrows the tile’s own report and a layout alike', async () => {
   await open();
   await save('All');
@@ -101,7 +131,7 @@ test('a report does not wait for layouts, and one that the server refuses is not
   suite.try('never', { match: 'layouts' });
   await open();
   await expect.poll(names).toContain('North');
-  suite.try('status500', { match: 'exploreReport' });
+  suite.try('status500', { match: '/Mine' });
   await press('Save');
   await page.getByLabelText('Name').fill('Mine');
   await press('Save');
