@@ -6,7 +6,7 @@ import { startSuite, type TestSuite } from '../../../server/for-tests.ts';
 import { exportToWindow, formatDate } from '../../base/index.ts';
 import { pageGlue } from '../../bridges/bundle/index.ts';
 import { loadComponentDashboard, startBundle } from '../../bridges/bundle/loader.ts';
-import type { ComponentDashboard, LinkRequest } from '../../contract/index.ts';
+import { accountActivitySource, type ComponentDashboard, type LinkRequest } from '../../contract/index.ts';
 import { pageFunctions } from '../../reports/component-dashboard/page-glue/index.ts';
 import { plugins, tileKinds } from '../contributions.ts';
 import { DashboardService } from './engine/dashboard-service.ts';
@@ -187,6 +187,18 @@ test('a dashboard over itself closes alone, and its filters still count', async 
   expect(overlays()).toBe(0);
   expect(textOf('Orders')).toContain('SO-');
   expect(service.open('sales_pulse')).toBe(dashboard);
+});
+
+test('a component that shows the data of a tile waits for them', async () => {
+  suite.try('status500', { match: accountActivitySource });
+  await open('sales_team');
+  await expect.poll(() => textOf('Opened objects')).toContain('Try again');
+  await page.getByRole('button', { name: 'Links' }).click();
+  await page.getByRole('menuitem', { name: 'Account Activity' }).click();
+  const overlay = page.getByRole('dialog');
+  await overlay.getByRole('button', { name: 'Try again' }).click();
+  await expect.element(overlay.getByRole('button', { name: /^Sessions of/ }).first()).toBeVisible();
+  await page.getByRole('button', { name: 'Close' }).click();
 });
 
 test('a dashboard that is opened for a row shows what belongs to it, and keeps its filters to itself', async () => {

@@ -1,4 +1,15 @@
-import { ChangeDetectionStrategy, Component, Injectable, input } from '@angular/core';
+import {
+  ChangeDetectionStrategy,
+  Component,
+  effect,
+  inject,
+  Injectable,
+  Injector,
+  input,
+  output,
+  untracked,
+  type Signal,
+} from '@angular/core';
 import { plainAlert } from '../../../base/index.ts';
 import {
   keyColumnsOf,
@@ -25,12 +36,22 @@ import { textIn } from './rows.ts';
   `,
   template: `
     <div class="popup-overlay-containt" [id]="id()">
-      <qv-message [loading]="true" />
+      <qv-message [loading]="true" [failure]="failure()" (retry)="retry.emit()" />
     </div>
   `,
 })
 class LinkTargetComponent {
   readonly id = input.required<string>();
+  /** The reason why the data for the target are missing. */
+  readonly failure = input('');
+  readonly retry = output<void>();
+}
+
+/** The tile that a link belongs to. Its data are null until they have loaded. */
+export interface LinkedTile {
+  data: Signal<object | null>;
+  failure: Signal<string>;
+  tryAgain: () => void;
 }
 
 let overlays = 0;
@@ -38,6 +59,8 @@ let overlays = 0;
 /** Follows the links of dashboards: to a screen of the app, a function of the page, or a component in an overlay. */
 @Injectable({ providedIn: 'root' })
 export class DashboardLinks {
+  private readonly injector = inject(Injector);
+
   /**
    * Opens a screen of the app over the page and its overlays. Back leads to them again. Resolves to false if none
    * opens.
@@ -60,8 +83,11 @@ export class DashboardLinks {
     else plainAlert('This link needs a newer version of the app.');
   }
 
-  /** Opens a component in an overlay, until the user closes this or the component emits `{ id: 'close' }`. */
-  invokeComponentLink(link: DashboardLink, record: DashboardRow | null, data: unknown): void {
+  /**
+   * Opens a component in an overlay, until the user closes this or the component emits `{ id: 'close' }`. The component
+   * gets the record and the data of the tile. It waits for the data, unless there is a record.
+   */
+  invokeComponentLink(link: DashboardLink, record: DashboardRow | null, tile: LinkedTile | null): void {
     const { TargetObject: name, LinkForm, LinkTitle, callBack } = link;
     if (LinkForm !== 'DASHBOARD' && LinkForm !== 'LINK')
       return plainAlert('This link needs a newer version of the app.');
@@ -69,24 +95,39 @@ export class DashboardLinks {
     let component: ComponentInstance | null | undefined = null;
     const overlay = openOverlay(LinkTargetComponent, {
       title: LinkTitle,
-      inputs: { id: targetId },
+      inputs: { id: targetId, failure: tile?.failure ?? '' },
+      outputs: { retry: () => tile?.tryAgain() },
       size: 'page',
       goBack: () => component?.goBack?.() ?? false,
       mayClose: () => page.mayCloseComponent(component ?? null),
     });
     const isDashboard = LinkForm === 'DASHBOARD';
-    const settings = { componentName: name, targetId, cacheComp: false, data, feedData: record ?? undefined };
-    const loading = isDashboard
-      ? page.loadComponentDashboard(name, JSON.stringify(settings))
-      : page.loadComponent(targetId, JSON.stringify(settings), (event) => {
-          callBack?.(event);
-          if ((event as { id?: string } | null)?.id === 'close') overlay.close();
-        });
-    void loading.then((opened) => {
-      component = opened;
+    const load = async (data: object | null) => {
+      const feedData = record ?? undefined;
+      const settings = JSON.stringify({ componentName: name, targetId, cacheComp: false, data, feedData });
+      component = await (isDashboard
+        ? page.loadComponentDashboard(name, settings)
+        : page.loadComponent(targetId, settings, (event) => {
+            callBack?.(event);
+            if ((event as { id?: string } | null)?.id === 'close') overlay.close();
+          }));
       // The page has shown the user the reason.
-      if (opened === undefined) overlay.close();
-    });
+      if (component === undefined) overlay.close();
+    };
+    const data = tile?.data() ?? null;
+    if (data || record || !tile) void load(data);
+    else {
+      const waiting = effect(
+        () => {
+          const loadedData = tile.data();
+          if (!loadedData) return;
+          waiting.destroy();
+          untracked(() => void load(loadedData));
+        },
+        { injector: this.injector },
+      );
+      void overlay.closed.then(() => waiting.destroy());
+    }
     void overlay.closed.then(() => {
       if (isDashboard) page.detroyDashboard(name, targetId);
       else page.destroyComponent(name, targetId);

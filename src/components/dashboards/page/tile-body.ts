@@ -24,7 +24,7 @@ import { IconComponent } from '../../core/icon.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { DashboardService } from '../engine/dashboard-service.ts';
 import { filterStringOf } from '../engine/filters.ts';
-import { DashboardLinks } from '../engine/links.ts';
+import { DashboardLinks, type LinkedTile } from '../engine/links.ts';
 import type { OpenDashboard } from '../engine/open-dashboard.ts';
 import { readFigure, rowsOf, textIn } from '../engine/rows.ts';
 import {
@@ -286,11 +286,16 @@ export class TileBodyComponent {
     };
   }
 
+  private readonly linkedTile: LinkedTile = {
+    data: this.compData,
+    failure: this.failure,
+    tryAgain: () => this.tryAgain(),
+  };
   protected performLinkAction(link: DashboardLink, record = this.feedData()): void {
     const type = String(link.LinkType);
     const objName = this.tile().obj_name ?? '';
     if (type === 'CL') this.componentLinks.invokeClientLink(link);
-    else if (type === 'A') this.componentLinks.invokeComponentLink(link, record, this.compData());
+    else if (type === 'A') this.componentLinks.invokeComponentLink(link, record, this.linkedTile);
     else if (['3', '4', '7'].includes(type)) void this.componentLinks.invokeDashboardLink(link, record, objName);
     else if (!record) plainAlert('Please select a record.');
     else {
