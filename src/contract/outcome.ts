@@ -44,8 +44,8 @@ const findText = (fields: Fields, names: string[]): string | undefined => {
 
 /**
  * Reads the answer to a change. Throws if the suite refuses it (the reason is then "errors"), if only a part of the
- * answer has come, or if a web page came in its place. Otherwise the change is made, whatever the answer says: then the function returns the suite's own
- * sentence, which the caller shows, since it may say otherwise; the empty text if there is none.
+ * answer has come, or if a web page came in its place. Otherwise the change counts as made. The function returns the
+ * suite's own sentence, which the caller shows, since it may say otherwise; the empty text if there is none.
  */
 export function expectNoRefusal(answer: string): string {
   const text = answer.trim();
@@ -76,8 +76,8 @@ export function expectContent(answer: string): string {
 }
 
 /**
- * Reads the answer to a change that the suite confirms by a settled word. Throws if the answer lacks it as a whole word,
- * since "Unsuccessful" confirms nothing. The server's own sentence is then the reason.
+ * Reads the answer to a change that the suite confirms by a settled word. Throws if the answer lacks it as a whole
+ * word, since "Unsuccessful" confirms nothing. The server's own sentence is then the reason.
  */
 export function expectWord(answer: string, word: string): void {
   const words = expectNoRefusal(answer);

@@ -170,8 +170,8 @@ export class FormDataMap {
 
   /**
    * Applies the values that the server has calculated after a change, and gives the ids of the changed fields. `sent`
-   * are the rows as they were sent: fields and tax lines that the user has changed since then keep his values. An answer that
-   * locks no sub-forms of the row with the changed field unlocks them.
+   * are the rows as they were sent: fields and tax lines that the user has changed since then keep his values. An
+   * answer that locks no sub-forms of the row with the changed field unlocks them.
    */
   applyItemChange(rows: TransactionRow[], sent: TransactionRow[], field?: FieldId): string[] {
     const changed: string[] = [];

@@ -42,9 +42,9 @@ import type { RefusedFile } from './uploader/index.ts';
 export const connectFirst = 'This action requires network connection. \nPlease connect and try again.';
 
 /**
- * A sync run has ended early, at a transaction that was refused or got no clear answer, or because the user went on without
- * waiting for it. This transaction and all later ones stay on the device. The message is for the user; it is empty when
- * he knows already.
+ * A sync run has ended early, at a transaction that was refused or got no clear answer, or because the user went on
+ * without waiting for it. This transaction and all later ones stay on the device. The message is for the user; it is
+ * empty when he knows already.
  */
 export class SyncStopped extends Error {
   constructor(
@@ -63,6 +63,8 @@ const isAnswered = ({ reason }: SyncStopped) => reason === 'refused' || reason =
 interface SavingEditor {
   transaction: MVeltoOffline;
   handleError: HandleError;
+  /** Whether the user has agreed to the server's warnings. */
+  isForced: boolean;
 }
 
 /** 'asked': by the user. 'automatic': the network is back. 'retried': another try of an automatic run. */
@@ -98,7 +100,9 @@ async function exchange(waiting: WaitingTransaction, xml: string, run: Run, isRe
     const text = await askSuite({
       servlet: 'RIADataSyncServlet',
       method: 'POST',
-      parameters: Object.fromEntries(writeSentTransaction({ ...waiting, xml })),
+      parameters: Object.fromEntries(
+        writeSentTransaction({ ...waiting, xml, isForced: isEditors && editor!.isForced }),
+      ),
       quiet: true,
       needsPosition: true,
       isRepeatable: true,
@@ -142,8 +146,8 @@ async function sendAttachments(waiting: WaitingTransaction, recordKey: string, {
 
 /**
  * Sends a transaction with its files, and returns the XML that was sent. The transaction may then be removed from the
- * device. Returns null if it stays there and the run goes on: the user does not want to send it again, or it was refused
- * in the run of an editor, whose own transaction is still sent.
+ * device. Returns null if it stays there and the run goes on: the user does not want to send it again, or it was
+ * refused in the run of an editor, whose own transaction is still sent.
  */
 async function send(waiting: WaitingTransaction, forms: FormTexts, run: Run): Promise<string | null> {
   const { offlineId } = waiting;
@@ -302,12 +306,14 @@ async function sendOwn(editor: SavingEditor): Promise<string | null> {
 
 /**
  * Saves an editor's transaction on the device and sends it, after those that were saved before. Returns the key of its
- * record; null while it waits on the device. Rejects when the server refuses it: the editor stays open then.
+ * record; null while it waits on the device. Rejects when the server refuses it: the editor stays open then. `isForced`
+ * tells the server that the user has agreed to its warnings.
  */
 export async function saveAndSend(
   transaction: MVeltoOffline,
   title: string,
   handleError: HandleError,
+  isForced = false,
 ): Promise<string | null> {
   // Reserved, so that no other run sends it: the editor would not get its key.
   await reserve(transaction.offlineId);
@@ -318,7 +324,7 @@ export async function saveAndSend(
   const isReachable = await isServerInReach();
   // A new transaction that the device has no room for can still be sent.
   if (failure && (transaction.isStored || !isReachable)) throw failure;
-  const key = isReachable ? await sendOwn({ transaction, handleError }) : null;
+  const key = isReachable ? await sendOwn({ transaction, handleError, isForced }) : null;
   if (key === null && !transaction.isStored) throw new NotSaved();
   if (key === null) setLastDCRDate(transaction);
   release(transaction.offlineId);
