@@ -43,8 +43,30 @@ describe('the records of a lookup', () => {
   });
 
   test.each([
-    ['a data model', { DETAILS: [{ ...rows[0], id: 'C1', value: 'A' }] }, rows],
+    ['a data model', { DETAILS: [{ id: 'C1', value: rows[0]!.cust_name, ...rows[0] }] }, rows],
     ['a bare list of options', [{ id: 'C1', value: 'A' }], [{ id: 'C1', value: 'A' }]],
+    [
+      'a list whose key column is called "id"',
+      [
+        { id: 7, descr: 'North', size: 7 },
+        { id: 8, descr: 'South', size: 9 },
+      ],
+      [
+        { id: '7', descr: 'North', size: '7' },
+        { id: '8', descr: 'South', size: '9' },
+      ],
+    ],
+    [
+      'a list that leaves out empty columns',
+      [
+        { code: 'C1', name: 'A' },
+        { code: 'C2', city: 'Bergen', name: 'B' },
+      ],
+      [
+        { code: 'C1', city: '', name: 'A' },
+        { code: 'C2', city: 'Bergen', name: 'B' },
+      ],
+    ],
   ])('are found in %s', (_, json, expected) => {
     expect(readPophelpAnswer(JSON.stringify(json)).rows).toEqual(expected);
   });

@@ -150,13 +150,30 @@ export function writePophelpAnswer(answer: Partial<PophelpAnswer>): string {
 const childrenNamed = (parents: Element[], name: string) =>
   parents.flatMap((parent) => [...parent.children].filter(({ tagName }) => tagName === name));
 
+/** Gives all rows the same columns, because a look-up counts them by their place. Rows may lack empty columns. */
+function alignColumns(rows: PophelpRow[]): PophelpRow[] {
+  const counts = rows.map((row) => Object.keys(row).length);
+  const longest = rows[counts.indexOf(Math.max(...new Set(counts)))] ?? {};
+  const names = [...new Set([longest, ...rows].flatMap((row) => Object.keys(row)))];
+  if (counts.every((count) => count === names.length)) return rows;
+  return rows.map((row) => Object.fromEntries(names.map((name) => [name, row[name] ?? ''])));
+}
+
 /**
- * Reads a row of a data model. Beside its columns it has its key and name as `id` and `value`, for lists. These are
- * only returned if the row has no other columns.
+ * Reads the rows of a data model. They may have their key and name once more, as `id` and `value`, for lists. These are
+ * left out if another column has the same texts in all rows; otherwise they are columns of their own.
  */
-function modelRow({ id, value, ...columns }: Record<string, unknown>): PophelpRow {
-  const values = Object.entries(columns).length ? columns : { id, value };
-  return Object.fromEntries(Object.entries(values).map(([column, text]) => [column, checkNull(text)]));
+function readModelRows(details: readonly unknown[]): PophelpRow[] {
+  const rows = alignColumns(
+    details.map((detail) =>
+      Object.fromEntries(Object.entries(detail ?? {}).map(([column, text]) => [column, checkNull(text)])),
+    ),
+  );
+  const listNames = ['id', 'value'];
+  const others = Object.keys(rows[0] ?? {}).filter((name) => !listNames.includes(name));
+  const repeated = listNames.filter((name) => others.some((other) => rows.every((row) => row[name] === row[other])));
+  if (!repeated.length) return rows;
+  return rows.map((row) => Object.fromEntries(Object.entries(row).filter(([name]) => !repeated.includes(name))));
 }
 
 /**
@@ -168,7 +185,7 @@ export function readPophelpAnswer(text: string, definition: Partial<PophelpMetad
     const data = JSON.parse(text) as { DETAILS?: unknown } | null;
     const details = Array.isArray(data) ? data : data?.DETAILS;
     if (!Array.isArray(details)) throw new Error('no DETAILS');
-    return { ...displayOf(definition), rows: details.map((detail) => modelRow(detail as Record<string, unknown>)) };
+    return { ...displayOf(definition), rows: readModelRows(details) };
   }
   const root = parseXml(text).documentElement;
   if (root.tagName !== 'DOCUMENTROOT') throw new Error('no records');
@@ -183,8 +200,10 @@ export function readPophelpAnswer(text: string, definition: Partial<PophelpMetad
       thumbImageCol: textOf('thumbImageCol'),
       thumbAltCol: textOf('thumbAltCol'),
     }),
-    rows: childrenNamed(childrenNamed(childrenNamed([root], 'GROUP0'), 'HEADER0'), 'DETAIL').map((detail) =>
-      Object.fromEntries([...detail.children].map(({ tagName, textContent }) => [tagName, textContent ?? ''])),
+    rows: alignColumns(
+      childrenNamed(childrenNamed(childrenNamed([root], 'GROUP0'), 'HEADER0'), 'DETAIL').map((detail) =>
+        Object.fromEntries([...detail.children].map(({ tagName, textContent }) => [tagName, textContent ?? ''])),
+      ),
     ),
   };
 }

@@ -15,13 +15,15 @@ export const nameOf = (id: string): string => id.replace(/\s*\([^()]*\)\s*$/, ''
 
 /**
  * Reads the rows of a look-up's answer. The first column has the key. The name stands in the default column of the
- * answer, or in the second one when that is the key's.
+ * answer, or in the second one when that is the key's. A column `id` may be an ordinary one: only if it ends with keys
+ * in all rows does it stand for the record.
  */
 export function readLookupRows(text: string): LookupRow[] {
   const { rows, defaultCol } = readPophelpAnswer(text);
+  if (rows.every(({ id = '' }) => keysOf(id).length)) return rows as LookupRow[];
   return rows.map((row) => {
     const values = Object.values(row);
     const name = (defaultCol > 1 ? values[defaultCol - 1] : values[1]) ?? values[0] ?? '';
-    return { ...row, id: row.id ?? `${name} (${values[0] ?? ''})` };
+    return { ...row, id: `${name} (${values[0] ?? ''})` };
   });
 }

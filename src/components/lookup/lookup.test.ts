@@ -3,7 +3,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { startSuite, type TestSuite } from '../../../server/for-tests.ts';
 import { exportToWindow } from '../../base/index.ts';
+import { writePophelpAnswer } from '../../contract/index.ts';
 import { pageFunctions } from '../../reports/component-dashboard/page-glue/index.ts';
+import { readLookupRows } from '../core/lookup-rows.ts';
 import { loadLookup, openLookup } from './open-lookup.ts';
 import { PophelpPickerComponent } from './pophelp-picker.ts';
 import { fillLayout, keysOf, nameOf, type LookupRow } from './pophelp-service.ts';
@@ -65,6 +67,13 @@ test.each([
   const element = await show(PophelpPickerComponent, { request: { ...request, FIELD_NAME }, multi_opt });
   await expect.poll(() => element.querySelector('#angPophelpLoader')).toBeNull();
   await expect.poll(() => Number(element.querySelectorAll('.qv-lookup-row').length > 0)).toBe(some);
+});
+
+test.each([
+  ['an ordinary column', [{ id: '7', descr: 'North' }], ['North (7)']],
+  ['the text of the record', [{ descr: 'North', id: 'Region North (7,N)' }], ['Region North (7,N)']],
+])('the column "id" of a look-up may be %s', (_, rows, ids) => {
+  expect(readLookupRows(writePophelpAnswer({ rows })).map(({ id }) => id)).toEqual(ids);
 });
 
 test('names, keys and layouts', () => {
