@@ -59,12 +59,12 @@ export function readAudience(text: string): Audience[] {
 }
 
 export interface PresentationList {
-  result: string;
+  result?: string;
   message?: string;
   presentations?: Partial<Presentation>[];
 }
 export interface SavedPresentation {
-  result: string;
+  result?: string;
   message?: string;
   presentation?: Presentation;
 }

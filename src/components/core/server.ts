@@ -1,5 +1,5 @@
 import { busyStack, whileBusy } from '../../base/index.ts';
-import { componentCopies, type PageQuestion } from '../../contract/index.ts';
+import { componentCopies, expectNoRefusal, type PageQuestion } from '../../contract/index.ts';
 import { page } from './page.ts';
 
 /** The error for an answer that cannot be read, also for one with status 200. */
@@ -19,6 +19,12 @@ export async function askForJson<Answer>(question: PageQuestion, copyKey?: strin
   if (copyKey) componentCopies.put(copyKey, text);
   return answer;
 }
+
+/**
+ * Throws if a record that the suite has answered says no, with the suite's reason. A record without a result says
+ * nothing against it.
+ */
+export const throwIfRefused = (answer: object | null): void => void expectNoRefusal(JSON.stringify(answer));
 
 /**
  * Runs a save while the page waits: its form can neither be left nor changed under it. When it takes long, the user may

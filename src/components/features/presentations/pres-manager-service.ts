@@ -12,7 +12,7 @@ import {
   type SavedPresentation,
 } from '../../../contract/index.ts';
 import { page } from '../../core/page.ts';
-import { askForJson, isOutOfReach } from '../../core/server.ts';
+import { askForJson, isOutOfReach, throwIfRefused } from '../../core/server.ts';
 import { previewOfType } from '../../dashboards/engine/pictures.ts';
 
 /** A presentation that the server doesn't have yet. It lies on the device until then. */
@@ -31,11 +31,6 @@ const brandsCopy = (presId: string) => `PRESENTATION_BRANDS_${presId}`;
 /** Identifies a waiting presentation with its values: one that was changed since has another text. */
 const contentOf = ({ reference, presentation }: WaitingPresentation) => JSON.stringify([reference, presentation]);
 
-/** Throws when an answer with a good status reports a failure, in the server's words. */
-function throwIfRefused({ result, message }: { result?: string; message?: string }): void {
-  if (result !== 'success') throw new Error(message || 'The server has refused this. Please try again.');
-}
-
 /** Asks for presentations and their brands, and saves them. Its errors have words for the user. */
 @Injectable()
 export class PresManagerService {
@@ -46,7 +41,7 @@ export class PresManagerService {
   /** True while the list or the brands are copies, because there is no network. */
   readonly isCopy = signal(false);
 
-  private async ask<Answer extends { result?: string; message?: string }>(
+  private async ask<Answer extends object>(
     path: string,
     parameters: Record<string, string>,
     copyKey: string,
