@@ -14,8 +14,9 @@ import {
   type TemplateRef,
 } from '@angular/core';
 import { mdiDragVertical } from '@mdi/js';
-import { messageOf } from '../../../base/index.ts';
+import { firstValueFrom } from 'rxjs';
 import { hasPages, readOfferedBrands, type Presentation, type PresentationFlow } from '../../../contract/index.ts';
+import { Attempt } from '../../core/attempt.ts';
 import { IconComponent } from '../../core/icon.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { openOverlay, type OpenOverlay } from '../../core/open-overlay.ts';
@@ -101,9 +102,8 @@ export class BrandListComponent implements OnInit {
   readonly isChanged = signal(false);
   protected readonly isDragging = signal(false);
 
-  protected readonly loading = signal(true);
+  protected readonly loading = new Attempt();
   protected readonly loaded = signal(false);
-  protected readonly failure = signal('');
 
   /** Documents that the user has left out of the preview, by brand and id. */
   private readonly leftOut = signal<ReadonlySet<string>>(new Set());
@@ -114,24 +114,17 @@ export class BrandListComponent implements OnInit {
   }
 
   ngOnInit(): void {
-    this.load();
+    void this.load();
   }
 
-  protected load(): void {
-    this.failure.set('');
-    this.loading.set(true);
-    this.service.getPresBrands(this.presentationDetail()).subscribe({
-      next: ({ brands }) => {
-        this.loading.set(false);
-        if (!brands) return this.failure.set('The server has sent no brands. Please try again.');
-        this.allBrandList.set(openSelection(readOfferedBrands(brands), this.presentationDetail().presDetail));
-        this.loaded.set(true);
-      },
-      error: (error: unknown) => {
-        this.loading.set(false);
-        this.failure.set(messageOf(error));
-      },
-    });
+  protected async load(): Promise<void> {
+    const presentation = this.presentationDetail();
+    const ask = async () => {
+      const { brands } = await firstValueFrom(this.service.getPresBrands(presentation));
+      if (!brands) throw new Error('The server has sent no brands. Please try again.');
+      return openSelection(readOfferedBrands(brands), presentation.presDetail);
+    };
+    if (await this.loading.load(ask, (brands) => this.allBrandList.set(brands))) this.loaded.set(true);
   }
 
   private changeBrand(code: string, change: (brand: Brand) => Brand): void {

@@ -13,6 +13,7 @@ import {
 } from '@angular/core';
 import { messageOf, plainAlert } from '../../../base/index.ts';
 import type { PluginConfig, Presentation } from '../../../contract/index.ts';
+import { Attempt } from '../../core/attempt.ts';
 import { KeptWork } from '../../core/kept-work.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { page } from '../../core/page.ts';
@@ -47,7 +48,7 @@ import { PresentationListComponent } from './presentation-list.ts';
     }
     @switch (currentPage()) {
       @case ('presList') {
-        <qv-message [loading]="!loaded() && !failure()" [failure]="failure()" (retry)="load()" />
+        <qv-message [loading]="!loaded() && loading.isRunning()" [failure]="loading.failure()" (retry)="load()" />
         @if (loaded()) {
           <presentation-list
             [presentations]="shownList()"
@@ -90,7 +91,7 @@ export class PresentationManagerComponent implements PluginComponent, OnInit {
   protected readonly currentPage = signal<'presList' | 'presForm' | 'brandList'>('presList');
   protected readonly presList = signal<readonly Presentation[]>([]);
   protected readonly loaded = signal(false);
-  protected readonly failure = signal('');
+  protected readonly loading = new Attempt();
   protected readonly isSaving = signal(false);
   protected readonly selectedPres = signal<Presentation | null>(null);
   /** True when an earlier page of the wizard has changed the opened presentation. */
@@ -148,17 +149,16 @@ export class PresentationManagerComponent implements PluginComponent, OnInit {
     return true;
   }
 
+  /** Loads the list, and sends the presentations that wait on the device. */
   protected async load(): Promise<void> {
-    this.failure.set('');
-    try {
-      this.presList.set(await this.service.getPresentations());
-      this.loaded.set(true);
-    } catch (error) {
-      this.failure.set(messageOf(error));
-      // Waiting presentations can be opened without the server.
-      if (this.service.waiting().length) this.loaded.set(true);
-    }
+    await this.loadList();
     if (this.service.waiting().length) await this.save();
+  }
+  private async loadList(): Promise<void> {
+    const ask = () => this.service.getPresentations();
+    const isLoaded = await this.loading.load(ask, (list) => this.presList.set(list));
+    // Waiting presentations can be opened without the server.
+    if (isLoaded || this.service.waiting().length) this.loaded.set(true);
   }
 
   protected openForm(presentation: Presentation): void {
@@ -181,7 +181,9 @@ export class PresentationManagerComponent implements PluginComponent, OnInit {
   }
 
   protected async leaveForm(): Promise<void> {
-    if (await page.mayCloseComponent(this)) this.showList();
+    if (!(await page.mayCloseComponent(this))) return;
+    this.showList();
+    await this.load();
   }
 
   protected openBrands(presentation: Presentation): void {
@@ -209,6 +211,7 @@ export class PresentationManagerComponent implements PluginComponent, OnInit {
     }
     this.showList();
     await this.save();
+    await this.loadList();
   }
 
   /** Sends the presentations that wait on the device. */

@@ -135,6 +135,39 @@ test('a new presentation is composed, waits for the server, and is the same when
   await expect.element(box('Linden Tea')).toBeChecked();
 });
 
+test('the list is up to date, and a finished presentation is sent, when the user comes back to them', async () => {
+  await open();
+  await expect.element(page.getByRole('button', { name: /^Breakfast shelf/ })).toBeVisible();
+  suite.network = false;
+  await open();
+  await expect.element(page.getByText(/^You are offline/)).toBeVisible();
+  await press('New presentation');
+  await page.getByLabelText('Description').fill('Bread');
+  await press('Next');
+  await press('Done');
+  await expect.element(page.getByText('Waits on this device for the server')).toBeVisible();
+  await press(/^Breakfast shelf/);
+  suite.network = true;
+  window.dispatchEvent(new Event('online'));
+  await press('Back');
+  await expect.element(page.getByText('Waits on this device for the server')).not.toBeInTheDocument();
+  await expect.element(page.getByText(/^You are offline/)).not.toBeInTheDocument();
+  await expect.element(page.getByRole('button', { name: /^Bread/ }).first()).toBeVisible();
+});
+
+test('brands are offered without a word about the result', async () => {
+  const askSuite: typeof pageFunctions.askSuite = async (question) => {
+    const answer = await pageFunctions.askSuite(question);
+    return question.servlet.endsWith('/brands') ? answer.replace('"result":"success",', '') : answer;
+  };
+  exportToWindow({ askSuite });
+  await open();
+  await press('New presentation');
+  await page.getByLabelText('Description').fill('Bread');
+  await press('Next');
+  await expect.element(box('Linden Tea')).toBeVisible();
+});
+
 test('the phone plays the chosen documents from its own files, and names those that it lacks', async () => {
   const play = vi.fn();
   Object.assign(window, { plugins: { PresentationPlayer: { play } } });
