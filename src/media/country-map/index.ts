@@ -64,7 +64,8 @@ export class CountryMap {
       const value = unmatched.get(givenName)!;
       unmatched.delete(givenName);
       const words = `${name}: ${format(value)}`;
-      state.setAttribute('fill', `color-mix(in srgb, ${chartColour(0)} ${strengthOf(value)}%, #fff)`);
+      state.setAttribute('fill', chartColour(0));
+      state.setAttribute('fill-opacity', `${strengthOf(value)}%`);
       state.setAttribute('aria-label', words);
       actAsButton(state);
       const press = () => {

@@ -23,7 +23,7 @@ import { TouchClickDirective } from './touch-click.ts';
       cursor: pointer;
     }
     button:is(:hover, :active, :focus-visible) {
-      background: color-mix(in srgb, var(--mat-sys-primary) 5%, var(--paper));
+      background: var(--ground);
     }
     /* In the narrow menu */
     .vxq-small {
