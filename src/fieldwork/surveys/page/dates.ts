@@ -34,6 +34,9 @@ export function createDateFields(page: SuitePage): void {
 
 /** The period of a coaching summary, and the tiles with the figures of this period. */
 export class SummaryPeriod {
+  /** The last request for the tiles. Answers to earlier ones show another period. */
+  private lastRequest: symbol | undefined;
+
   constructor(
     /** Returns the page that shows at the moment. */
     private readonly getPage: () => SuitePage,
@@ -129,22 +132,24 @@ export class SummaryPeriod {
     const table = this.page.find<HTMLTableElement>('apprSpecTable');
     if (!table) return;
     const XML_STR = writeSurveyForm({ objName: this.objName, answers: this.page.answers });
+    const request = (this.lastRequest = Symbol('tiles'));
     try {
       const parameters = { ACTION: 'ONCHANGE_SPEC', OBJ_NAME: this.objName, XML_STR };
       const question = { servlet: surveyServlet, method: 'POST', parameters, quiet: true, isRepeatable: true } as const;
-      const tiles = readSummaryTiles(await askSuite(question)).map(
-        ({ question: name, figure, colour, labelColour }) => {
-          const cell = h(
-            'td',
-            {},
-            h('div', { class: 'surveysummarylbl averageLabel' }, figure),
-            h('div', { class: 'surveysummarylbl' }, name),
-          );
-          (cell.firstElementChild as HTMLElement).style.backgroundColor = colour;
-          (cell.lastElementChild as HTMLElement).style.backgroundColor = labelColour;
-          return cell;
-        },
-      );
+      const answer = await askSuite(question);
+      // The answers on the page have changed since.
+      if (request !== this.lastRequest) return;
+      const tiles = readSummaryTiles(answer).map(({ question: name, figure, colour, labelColour }) => {
+        const cell = h(
+          'td',
+          {},
+          h('div', { class: 'surveysummarylbl averageLabel' }, figure),
+          h('div', { class: 'surveysummarylbl' }, name),
+        );
+        (cell.firstElementChild as HTMLElement).style.backgroundColor = colour;
+        (cell.lastElementChild as HTMLElement).style.backgroundColor = labelColour;
+        return cell;
+      });
       (table.rows[0] ?? table.insertRow()).replaceChildren(...tiles);
     } catch (error) {
       debugLog(`The tiles of the summary stay as they are: ${messageOf(error)}`);
