@@ -171,9 +171,16 @@ export function mergeSentRows(
  * Saves a whole transaction that was entered without a network: one XML with the rows of all its forms. If it is
  * refused, the result has the errors, which the caller sends as `errorAnswer(...errors)`.
  */
-export function saveTransaction(company: Company, user: User, objName: string, detailXml: string): SaveResult {
+export function saveTransaction(
+  company: Company,
+  user: User,
+  objName: string,
+  detailXml: string,
+  isForced = false,
+): SaveResult {
   const object = findObject(company, objName);
   if (!object)
     return { tranId: '', errors: [errorWith('OBJECT', 'Nothing is known by this name.', objName)], rows: [] };
-  return saveRows(company, user, object, mergeSentRows(company, user, object, readTransaction(detailXml).rows));
+  const rows = mergeSentRows(company, user, object, readTransaction(detailXml).rows);
+  return saveRows(company, user, object, rows, isForced);
 }

@@ -17,7 +17,8 @@ interface SyncedTransaction {
 const syncedByCompany = new WeakMap<Company, Map<string, SyncedTransaction>>();
 
 /** Saves a transaction from a device. One that arrives again with the same offline id gets the first answer. */
-export function saveOnce(company: Company, user: User, { objName, offlineId, xml }: Omit<SentTransaction, 'userId'>) {
+export function saveOnce(company: Company, user: User, sent: Omit<SentTransaction, 'userId'>) {
+  const { objName, offlineId, xml, isForced } = sent;
   if (!syncedByCompany.has(company)) syncedByCompany.set(company, new Map());
   const synced = syncedByCompany.get(company)!;
   const id = `${user.code} ${offlineId}`;
@@ -29,7 +30,7 @@ export function saveOnce(company: Company, user: User, { objName, offlineId, xml
       description: 'Change it there, and delete it on this device.',
     });
   if (before) return before.answer;
-  const { tranId, errors } = saveTransaction(company, user, objName, xml);
+  const { tranId, errors } = saveTransaction(company, user, objName, xml, isForced);
   if (errors.length) return errorAnswer(...errors);
   const answer = writeSyncAnswer(offlineId, tranId);
   synced.set(id, { xml, answer });

@@ -8,6 +8,7 @@ test.each([
   ['alone, with the separators in a text', saved('2~#~3~#~a~b~c~d~e'), '2~#~3~#~a~b~c~d~e'],
   ['among other parts', `a~#~b~#~1~2~3~${saved('about ~ 5')}~5`, 'about ~ 5'],
   ['as the last of these parts', `<Root></Root>~#~b~#~1~2~3~${saved('a ~#~ b')}`, 'a ~#~ b'],
+  ['before another part', `${saved('a ~ b')}~7`, 'a ~ b'],
   ['as the sixth part', `Success~SO-1~~4~5~${saved('</Root> ~ 5')}~<Root>7</Root>`, '</Root> ~ 5'],
 ])('a saved transaction comes %s', (_, text, remarks) => {
   expect(readFinishAnswer(text)).toMatchObject({ tranId: 'SO-1', rows: [{ values: { remarks } }] });

@@ -21,9 +21,12 @@ import { readTransaction, type TransactionAnswer } from './rows.ts';
  * | finish | the fields of the current form, `FORM_TYPE`, `isAttachMandatory` | the saved transaction with its key in `prv_tran_id` |
  *
  * "The fields of a form" are `writeFieldParameters` of all its rows. A refusal is an answer with `Errors` that name the
- * column; the editor stays open and can be finished again. Errors of the type "W" are warnings: a finish with
- * `FORCESAVE` "true" passes them. In mode "V" the server ignores sent rows. An item change may lock and rename
- * sub-forms by the columns `protect_subform` ("3,4") and `chg_subFormName` ("3:Samples,4:Feedback") of the parent row.
+ * column; the editor stays open and can be finished again. An answer whose errors all have the type "W" only warns. If
+ * it has the wanted rows, or the key of the saved transaction, the step is done. Otherwise the user decides: `next`,
+ * `VALIDATE` and `finish` are sent again with `FORCESAVE` "true", which passes the warnings.
+ *
+ * In mode "V" the server ignores sent rows. An item change may lock and rename sub-forms by the columns
+ * `protect_subform` ("3,4") and `chg_subFormName` ("3:Samples,4:Feedback") of the parent row.
  *
  * In a form with `selectionMode` "S" rows are chosen in their list. Unless a look-up of its key column offers them, the
  * form comes with all that may be chosen: `selected="N"` marks a row that is only offered, "Y" a chosen one, and both
@@ -55,8 +58,10 @@ export interface FinishAnswer extends TransactionAnswer {
 const partsBeforeData = [
   // The data is the fourth "~" part of the third "~#~" part,
   /^(?:[^]*?~#~){2}(?:[^~]*~){3}/,
-  // or the sixth "~" part.
+  // or the sixth "~" part,
   /^(?:[^~]*~){5}/,
+  // or the first one, after which the end of a process may have others.
+  /^/,
 ];
 
 /** Returns the XML document with which a text begins; undefined if it begins with none. */
@@ -98,7 +103,7 @@ export function readFinishAnswer(text: string): FinishAnswer {
   } catch (error) {
     for (const parts of partsBeforeData) {
       const before = parts.exec(text)?.[0];
-      const dataXml = before && findDocument(text.slice(before.length));
+      const dataXml = before === undefined ? undefined : findDocument(text.slice(before.length));
       if (!dataXml) continue;
       const saved = readTransaction(dataXml);
       return { ...saved, tranId: saved.tranId || findKey(text), dataXml };

@@ -1,4 +1,4 @@
-import { xmlElement } from '../base/index.ts';
+import { parseXml, xmlElement } from '../base/index.ts';
 
 /**
  * Processes take longer than a request may: month-end, or the posting of a whole warehouse. Their editor works as every
@@ -19,19 +19,32 @@ export const processServlet = 'WebQXTProcessServlet';
 export type ProcessState =
   | { state: 'running' | 'none' }
   | { state: 'warning'; question: string }
+  /** The editor's id is empty if the answer holds only the data. */
   | { state: 'ended'; editorId: string; dataXml: string };
 
 export const writeProcessState = (state: 'running' | 'none'): string => xmlElement('Process', { state });
 export const writeProcessWarning = (question: string): string => xmlElement('Process', { state: 'warning' }, question);
 export const writeProcessEnd = (editorId: string, dataXml: string): string => `${editorId}~${dataXml}`;
 
+const incomplete = 'The server has sent only a part of its answer.';
+
+function readStateElement(text: string): ProcessState {
+  let element: Element;
+  try {
+    element = parseXml(text).documentElement;
+  } catch {
+    throw new Error(incomplete);
+  }
+  if (element.tagName !== 'Process') return { state: 'ended', editorId: '', dataXml: text };
+  const state = element.getAttribute('state');
+  if (state === 'warning') return { state, question: element.textContent?.trim() ?? '' };
+  return { state: state === 'none' ? 'none' : 'running' };
+}
+
 /** Reads the state of a process. Throws when the answer is incomplete. */
 export function readProcessState(text: string): ProcessState {
-  const [, state, question = ''] =
-    /^\s*<Process state="(\w+)">(?:<!\[CDATA\[([^]*)\]\]>)?<\/Process>\s*$/.exec(text) ?? [];
-  if (state === 'warning') return { state, question };
-  if (state) return { state: state === 'none' ? 'none' : 'running' };
+  if (/^[\s\ufeff]*</.test(text)) return readStateElement(text);
   const at = text.indexOf('~');
-  if (at < 0) throw new Error('The server has sent only a part of its answer.');
+  if (at < 0) throw new Error(incomplete);
   return { state: 'ended', editorId: text.slice(0, at).trim(), dataXml: text.slice(at + 1) };
 }

@@ -12,7 +12,8 @@ import { expectNoRefusal } from './outcome.ts';
  *
  * Settled: a device repeats a request that got no answer. The suite saves a transaction of a user once for each offline
  * id, and gives every repeated request the first answer. It refuses another `XML_DATA` under the same id with an error:
- * the user changed the transaction after the suite had saved it. After a refusal the same id may come again. If the
+ * the user changed the transaction after the suite had saved it. After a refusal the same id may come again, with
+ * `FORCESAVE` "true" if the suite has only warned and the user has agreed to that in the editor. If the
  * session belongs to another user than the transaction, it is over: the answer is an error with the id "SESSIONCHG".
  */
 export const syncAction = 'SYNC_TRANSACTION';
@@ -22,14 +23,23 @@ export interface SentTransaction {
   objName: string;
   offlineId: string;
   xml: string;
+  /** Whether the user has agreed to the warnings for which the suite has refused it before. */
+  isForced?: boolean;
 }
 
-export const writeSentTransaction = ({ userId, objName, offlineId, xml }: SentTransaction): [string, string][] => [
+export const writeSentTransaction = ({
+  userId,
+  objName,
+  offlineId,
+  xml,
+  isForced,
+}: SentTransaction): [string, string][] => [
   ['ACTION', syncAction],
   ['USER_ID', userId],
   ['OBJ_NAME', objName],
   ['OFFLINE_ID', offlineId],
   ['XML_DATA', xml],
+  ...(isForced ? [['FORCESAVE', 'true'] satisfies [string, string]] : []),
 ];
 
 export const readSentTransaction = (get: (name: string) => string): SentTransaction => ({
@@ -37,6 +47,7 @@ export const readSentTransaction = (get: (name: string) => string): SentTransact
   objName: get('OBJ_NAME'),
   offlineId: get('OFFLINE_ID'),
   xml: get('XML_DATA'),
+  isForced: get('FORCESAVE') === 'true',
 });
 
 export const writeSyncAnswer = (offlineId: string, tranId: string): string =>

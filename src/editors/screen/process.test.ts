@@ -1,9 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { findObject, recordsOf } from '../../../server/company/index.ts';
 import type { TestSuite } from '../../../server/for-tests.ts';
+import { rewriteAnswers } from '../../../test/answers.ts';
 import { signIn, startSession } from '../../../test/session.ts';
 import { openScreen, VeltoGlobal } from '../../base/index.ts';
-import { MenuEntry, readProcessState, writeProcessWarning } from '../../contract/index.ts';
+import { errorAnswer, MenuEntry, readProcessState, writeProcessWarning } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { contribute } from '../contribution.ts';
@@ -54,6 +55,19 @@ test('a process starts after a warning, waits for the push message and ends in i
   await shows('Not sent.');
   expect(document.querySelector('.form-fields')).not.toBeNull();
   await press('Abort');
+});
+
+test('a warning in place of the start is passed by the user, and the result is awaited', async () => {
+  rewriteAnswers(suite, (_, request) =>
+    request.includes('ACTION=start_process') ? errorAnswer({ type: 'W', message: 'Two pallets are blocked.' }) : null,
+  );
+  await open('stock_posting', { site: 'S001' });
+  await press('Finish');
+  await shows('Two pallets are blocked.');
+  await press('OK');
+  await shows('The process is running');
+  await shows('Transaction Completed #ID SP-1001');
+  await press('Close');
 });
 
 test('when the line breaks, the end is asked for as soon as it stands again', async () => {
@@ -151,12 +165,16 @@ test('a question that is open when the process ends stays in front of the summar
   await press('Close');
 });
 
-test('what a process answers', () => {
-  expect(readProcessState(writeProcessWarning('Really, a~b?'))).toEqual({ state: 'warning', question: 'Really, a~b?' });
-  expect(() => readProcessState('<Process state="runn')).toThrow('only a part');
-  expect(readProcessState('OMAR1~<Root><a>x~y</a></Root>')).toEqual({
-    state: 'ended',
-    editorId: 'OMAR1',
-    dataXml: '<Root><a>x~y</a></Root>',
-  });
+test.each([
+  [writeProcessWarning('Really, a~b?'), { state: 'warning', question: 'Really, a~b?' }],
+  ["<?xml version='1.0'?><Process at='7' state='warning'>a &amp; b</Process>", { state: 'warning', question: 'a & b' }],
+  ['<Process state="running"/>', { state: 'running' }],
+  ['OMAR1~<Root><a>x~y</a></Root>', { state: 'ended', editorId: 'OMAR1', dataXml: '<Root><a>x~y</a></Root>' }],
+])('the state of a process is read from %s', (text, state) => {
+  expect(readProcessState(text)).toEqual(state);
 });
+
+test.each(['<Process state="runn', '<Process state="warning"><![CDATA[Really, a~b'])(
+  'half a state of a process is none: %s',
+  (text) => expect(() => readProcessState(text)).toThrow('only a part'),
+);

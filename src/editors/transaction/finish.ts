@@ -1,4 +1,10 @@
-import { readFinishAnswer, writeTransaction, type FinishAnswer } from '../../contract/index.ts';
+import {
+  readFinishAnswer,
+  readWarnings,
+  writeTransaction,
+  type FinishAnswer,
+  type ServerError,
+} from '../../contract/index.ts';
 import { isOffline, isUnsentFinish, SuiteFailure } from '../../net/index.ts';
 import { isRemoved } from '../../objects/index.ts';
 import { listWaiting, saveAndSend, type MVeltoOffline } from '../../offline/index.ts';
@@ -10,6 +16,9 @@ import type { Selection } from './selection.ts';
 import type { ServerSide } from './server.ts';
 import type { TransactionState } from './state.ts';
 import type { SubForms } from './sub-forms.ts';
+import { confirmWarnings, showWarnings } from './warnings.ts';
+
+const isWarning = ({ type }: ServerError) => type.toUpperCase() === 'W';
 
 /** The last step of a transaction, which saves it. */
 export class FinishStep {
@@ -54,10 +63,10 @@ export class FinishStep {
 
   /** Saves the transaction on the device first. It is sent from there at once if the server can be reached. */
   private async finishOnDevice(offline: MVeltoOffline): Promise<Finished> {
-    const { faults, server, transaction } = this;
-    const { data, details, mode, start } = transaction;
+    const { server, transaction } = this;
+    const { data, details, mode } = transaction;
     (server.device ?? new DeviceSide(transaction, offline)).writeForms();
-    const key = await saveAndSend(offline, start.entry.title, faults.handleError);
+    const key = await this.saveAndSend(offline);
     const rows = data.getSavedRows().filter((row) => !isRemoved(row));
     const answer = { editFlag: mode, tranId: key ?? '', rows };
     const [keyColumn] = details.getKeyColumns(1);
@@ -69,6 +78,28 @@ export class FinishStep {
       isPartial: key !== null && server.hasBeenBehind,
       hasWaitingFiles: key !== null && (await listWaiting()).some(({ offlineId }) => offlineId === offline.offlineId),
     };
+  }
+
+  /**
+   * Saves the transaction on the device, and sends it. If the server refuses it only because of warnings, the user
+   * decides whether it is sent again in spite of them. Returns the record's key; null while it waits on the device.
+   */
+  private async saveAndSend(offline: MVeltoOffline, isForced = false): Promise<string | null> {
+    const { faults, transaction } = this;
+    const reported: ServerError[] = [];
+    const handleError = (error: ServerError) => {
+      reported.push(error);
+      return isWarning(error) || faults.handleError(error);
+    };
+    try {
+      const key = await saveAndSend(offline, transaction.start.entry.title, handleError, isForced);
+      if (reported.length) showWarnings(reported);
+      return key;
+    } catch (error) {
+      const isOnlyWarned = reported.length > 0 && reported.every(isWarning);
+      if (!isOnlyWarned || !(await confirmWarnings(reported))) throw error;
+      return this.saveAndSend(offline, true);
+    }
   }
 
   /** Returns the saved transaction; null if nothing was sent, because the network is too weak. */
@@ -86,6 +117,8 @@ export class FinishStep {
       const answer = readFinishAnswer(text);
       // An answer without content does not say that anything was saved.
       if (!answer.tranId && !answer.rows.length) throw new SuiteFailure('answer', { words: true });
+      const warnings = readWarnings(text);
+      if (warnings.length) showWarnings(warnings);
       return answer;
     } catch (error) {
       // The server may have saved the transaction, although its answer was lost.

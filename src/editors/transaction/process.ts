@@ -3,6 +3,7 @@ import {
   processServlet,
   readFinishAnswer,
   readProcessState,
+  readWarnings,
   reportsErrors,
   type FinishAnswer,
   type ProcessState,
@@ -13,6 +14,7 @@ import type { Faults } from './faults.ts';
 import { writeRequest } from './request.ts';
 import type { ServerSide } from './server.ts';
 import type { TransactionState } from './state.ts';
+import { confirmWarnings, showWarnings } from './warnings.ts';
 
 /**
  * First and longest pause, in milliseconds, between requests for the state of the process. They matter if no push
@@ -40,18 +42,28 @@ export class ProcessRun {
     this.isOutcomeUnknown = false;
     const started = await this.start(id);
     this.startId = '';
-    let dataXml: string;
-    if (started.state === 'ended') dataXml = started.dataXml;
-    else {
-      const { events } = this.transaction;
-      events.emit('running', true);
-      dataXml = await this.waitForEnd(id).finally(() => events.emit('running', false));
-    }
-    if (reportsErrors(dataXml)) {
+    const dataXml = started.state === 'ended' ? started.dataXml : '';
+    const warnings = readWarnings(dataXml);
+    // After a mere warning that the user passes, the result is still to come.
+    const isOnlyWarned = warnings.length > 0 && !readFinishAnswer(dataXml).rows.length;
+    if (isOnlyWarned && !(await confirmWarnings(warnings))) throw new SuiteFailure('errors');
+    if (dataXml && !isOnlyWarned) return this.readResult(dataXml);
+    const { events } = this.transaction;
+    events.emit('running', true);
+    return this.readResult(await this.waitForEnd(id).finally(() => events.emit('running', false)));
+  }
+
+  /** Reads the result of the process. Rejects if it has failed, or if the user does not pass the server's warnings. */
+  private async readResult(dataXml: string): Promise<FinishAnswer> {
+    const warnings = readWarnings(dataXml);
+    const answer = reportsErrors(dataXml) && !warnings.length ? null : readFinishAnswer(dataXml);
+    if (!answer || (warnings.length && !answer.rows.length)) {
       showServerErrors(dataXml, this.faults.handleError);
       throw new SuiteFailure('errors');
     }
-    return readFinishAnswer(dataXml);
+    if (warnings.length && answer.tranId) showWarnings(warnings);
+    else if (warnings.length && !(await confirmWarnings(warnings))) throw new SuiteFailure('errors');
+    return answer;
   }
 
   /** Asks the server for the state of the process. */
@@ -59,7 +71,9 @@ export class ProcessRun {
     const { server, transaction } = this;
     const editor = { OBJ_NAME: transaction.objName, EDITOR_ID: server.editorId };
     const parameters = { ACTION: 'process_result', ...editor, START_ID: id };
-    return readProcessState(await askSuite({ servlet: processServlet, parameters, quiet: true }));
+    return readProcessState(
+      await askSuite({ servlet: processServlet, parameters, quiet: true, acceptsWarnings: true }),
+    );
   }
 
   /** Starts the process. If the server answers with a warning, the user must confirm it first. */
@@ -76,7 +90,7 @@ export class ProcessRun {
       parameters,
       handleError: faults.handleError,
     } as const;
-    const state = await askSuite({ ...suiteRequest, isRepeatable: true, needsPosition: true })
+    const state = await askSuite({ ...suiteRequest, isRepeatable: true, needsPosition: true, acceptsWarnings: true })
       .then(readProcessState)
       .catch(async (error) => {
         if (error instanceof SuiteFailure && ['errors', 'session', 'gps'].includes(error.reason)) throw error;

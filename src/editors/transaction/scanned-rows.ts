@@ -5,6 +5,7 @@ import type { RowStore } from './row-store.ts';
 import type { ServerSide } from './server.ts';
 import type { TransactionState } from './state.ts';
 import type { StepLock } from './step-lock.ts';
+import { wordsOf } from './warnings.ts';
 
 /** Names and values of a row as they were scanned. */
 export type ScannedValues = readonly (readonly [name: string, value: string])[];
@@ -213,6 +214,7 @@ export class ScannedRows {
       const answer = await this.server.ask({ action: 'VALIDATE', formNo, detail: rows, isQuiet: true });
       data.load(formNo, answer.rows);
       this.store.markChanged(rows[0]!);
+      if (answer.warnings?.length) this.report({ text: 'Warning', reason: wordsOf(answer.warnings) });
       return [];
     } catch (error) {
       rows.forEach((row, index) => (before[index] ? data.putRow(before[index]) : data.removeRow(row)));

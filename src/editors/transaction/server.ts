@@ -1,9 +1,13 @@
 import { checkNull, debugLog, messageOf, VeltoGlobal, whileBusy } from '../../base/index.ts';
 import {
+  errorWords,
   expectContent,
+  readWarnings,
   TransactionReader,
+  writeFieldId,
   writeTransaction,
   type FieldId,
+  type ServerError,
   type TransactionAnswer,
   type TransactionRow,
 } from '../../contract/index.ts';
@@ -15,6 +19,7 @@ import type { Faults } from './faults.ts';
 import { completeParentKeys } from './parent-keys.ts';
 import { newEditorId, writeRows, writeRequest, type TransactionRequest } from './request.ts';
 import type { TransactionState } from './state.ts';
+import { isStepWarning, passWarnings, showWarnings, throwIfOnlyWarned } from './warnings.ts';
 
 /**
  * Milliseconds that a request waits for the server before the device answers instead. After one has timed out, the next
@@ -25,6 +30,11 @@ const [patience, shortPatience] = [20_000, 3000];
 const longPatience = 60_000;
 /** Milliseconds that a finish may take. */
 const finishPatience = 1_200_000;
+
+/** Answer to a step, with the warnings of the server. The user has read them, unless the request was quiet. */
+interface StepAnswer extends TransactionAnswer {
+  warnings?: readonly ServerError[];
+}
 
 /**
  * Sends the requests of an open transaction to the server, which answers with the changed rows. If the server can't be
@@ -75,9 +85,13 @@ export class ServerSide {
     return this.isBehind || (this.device !== null && isOffline());
   }
 
-  async ask(request: TransactionRequest): Promise<TransactionAnswer> {
+  async ask(request: TransactionRequest): Promise<StepAnswer> {
+    return passWarnings(request, (sentRequest) => this.answer(sentRequest));
+  }
+
+  private async answer(request: TransactionRequest): Promise<StepAnswer> {
     const { device } = this;
-    if (!device) return this.read(await this.askForText(request), request);
+    if (!device) return this.read(await this.askOnce(request), request);
     await this.catchUp(request.isQuiet);
     const answer = this.isBehind ? null : await this.tryAsk(request, device);
     if (answer) return answer;
@@ -85,7 +99,7 @@ export class ServerSide {
     if (await device.checkOfflineIdExist(request)) {
       const question = 'Unable to establish connection with the server. Would you like to try again ?';
       this.patience = patience;
-      if (await VeltoAlertBox.getInstance().showConfirm(question, 'Warning')) return this.ask(request);
+      if (await VeltoAlertBox.getInstance().showConfirm(question, 'Warning')) return this.answer(request);
       throw new SuiteFailure('network');
     }
     this.isBehind = true;
@@ -100,6 +114,9 @@ export class ServerSide {
    * Returns the server's answer as text, for a request whose answer is no transaction, or that the device can't answer.
    */
   async askForText(request: TransactionRequest): Promise<string> {
+    return passWarnings(request, (sentRequest) => this.askOnce(sentRequest));
+  }
+  private async askOnce(request: TransactionRequest): Promise<string> {
     await this.ensureUpToDate(request.isQuiet);
     return this.send(request);
   }
@@ -110,11 +127,13 @@ export class ServerSide {
     if (this.isBehind) throw new Error('The server cannot go on with this yet. Please try again.');
   }
 
-  private read(text: string, { formNo, above }: Partial<TransactionRequest> = {}): TransactionAnswer {
+  private read(text: string, { formNo, above, isQuiet }: TransactionRequest): Required<StepAnswer> {
     this.faults.clearNoAnswerYet();
     const answer = this.reader.read(text);
     completeParentKeys(this.transaction, answer.rows, formNo, above);
-    return answer;
+    const warnings = readWarnings(text);
+    if (warnings.length && !isQuiet) showWarnings(warnings);
+    return { ...answer, warnings };
   }
 
   private async send(request: TransactionRequest, isQuiet = request.isQuiet, signal?: AbortSignal): Promise<string> {
@@ -132,10 +151,12 @@ export class ServerSide {
       isOfflineEnabled: transaction.offline !== null && !device,
       needsPosition: true,
       endsTransaction: isFinish,
+      acceptsWarnings: true,
       quiet: isQuiet,
       signal,
     });
     expectContent(checkNull(text));
+    throwIfOnlyWarned(request, text);
     return text;
   }
 
@@ -161,7 +182,7 @@ export class ServerSide {
     const text = await this.askWithTimeLimit(ask, request.isQuiet).catch((error) => {
       const reason = error instanceof SuiteFailure ? error.reason : null;
       if (reason === 'network' || reason === 'answer') return null;
-      if (reason !== 'errors' || request.isQuiet) throw error;
+      if (reason !== 'errors' || request.isQuiet || isStepWarning(error)) throw error;
       showServerErrors((error as SuiteFailure).answer?.text ?? '', this.faults.handleError);
       throw new SuiteFailure('errors');
     });
@@ -224,7 +245,8 @@ export class ServerSide {
         FIELD_NAME: name,
         ...(isProcess ? { ...processParameters, TRANS_DOM: data.getProcessXml(objName) } : wizardParameters),
       },
-      handleError: this.faults.handleError,
+      handleError: (error) => this.faults.showError(error, field),
+      acceptsWarnings: true,
       quiet: true,
       signal,
     }).catch((error) => {
@@ -232,7 +254,20 @@ export class ServerSide {
       if (signal.aborted && (device || !isProcess)) this.isBehind = this.hasAbandonedRequest = true;
       throw error;
     });
-    return !checkNull(text) || text.trim() === 'false' ? [] : this.read(text).rows;
+    if (!checkNull(text) || text.trim() === 'false') return [];
+    const answer = this.read(text, { action: 'ITEM_CHANGE', formNo, isQuiet: true });
+    this.showAtFields(answer.warnings, field);
+    // Without rows, nothing was worked out.
+    if (answer.warnings.length && !answer.rows.length)
+      throw new SuiteFailure('errors', { answer: { status: 200, text } });
+    return answer.rows;
+  }
+
+  /** Shows the warnings of an item change at the fields that they name, or else at the changed field. */
+  private showAtFields(warnings: readonly ServerError[], field: FieldId): void {
+    const others = warnings.filter((warning) => !this.faults.showError(warning, field));
+    const words = others.map(errorWords).filter(Boolean).join('\n');
+    if (words) this.faults.set(writeFieldId(field), words);
   }
 
   /** Has the server load a record's attachments into its transaction, so that they are saved with it. */
