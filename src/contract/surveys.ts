@@ -7,10 +7,11 @@ import type { TransactionRow } from './rows.ts';
  *
  * - `SURVEY_LIST` gives the surveys that are open to the user, `<Root><survey survey_id="…" …/></Root>`. With the
  *   object of the summary it gives the surveys that have answers.
- * - `GETSURVEY` and `ASSESSEE_INFO` give a page as markup. It passes the sanitiser, which leaves fields in it. Its
- *   events name functions of the page with plain values: `onchange="setSlidePos('7','0','10',this)"`; `onload` of any
- *   element runs when the page stands. Nothing else of a page runs. A date is an `<input type="date">`, which shows and
- *   sends the user's form of dates. What belongs together stands in an element of the class "surveyRow".
+ * - `GETSURVEY` and `ASSESSEE_INFO` give a web page, or only its content. It passes the sanitiser, which leaves fields
+ *   in it. Its events name functions of the page with plain values: `onchange="setSlidePos('7','0','10',this)"`;
+ *   `onload` of any element runs when the page stands. Nothing else of a page runs. A date is an `<input type="date">`,
+ *   which shows and sends the user's form of dates. What belongs together stands in an element with the class
+ *   "surveyRow".
  * - `SUBMIT` and `SUBMIT_SUMMARY` take the page's answers as `XML_STR` (`writeSurveyForm`) and answer "Success". The
  *   suite takes what comes under one `OFFLINE_ID` once, also when it was kept on the device and arrives with its sync
  *   run.
@@ -111,6 +112,12 @@ export const encodeAnswer = (text: string): string =>
 export const decodeAnswer = (text: string): string =>
   text.replace(/%u([\dA-F]{4})|%([\dA-F]{2})/gi, (_, long: string, short: string) =>
     String.fromCharCode(parseInt(long ?? short, 16)),
+  );
+
+/** Whether markup has a field for an answer. Other web pages have none, that of a network's sign-in for instance. */
+export const hasSurveyFields = (markup: string): boolean =>
+  [...new DOMParser().parseFromString(markup, 'text/html').querySelectorAll('[name^=Detail]')].some((field) =>
+    /^Detail\d+\..*\./.test(field.getAttribute('name')!),
   );
 
 /** Value of a field on a survey's page. The field's name tells the form, the row and the column: "Detail2.7.result". */

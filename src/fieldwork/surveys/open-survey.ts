@@ -14,7 +14,7 @@ import {
 import { userCopy } from '../../storage/index.ts';
 import { SurveyDrafts } from './drafts.ts';
 import { FilledPage } from './filled-page.ts';
-import { send } from './requests.ts';
+import { expectSurvey, send } from './requests.ts';
 
 /** Name under which the unfinished answers contain the id of their transaction. */
 const offlineIdName = 'OFFLINE_ID';
@@ -66,10 +66,12 @@ export class OpenSurvey extends FilledPage {
       USER_ID: VeltoConstants.userId,
       FORMAT_XSL: format_xsl,
     };
-    const isUsable = (text: string) => text.trim() !== '';
+    // The suite may send the survey as a whole web page.
+    const question = { servlet: surveyServlet, parameters, isPage: true };
+    const isUsable = (text: string) => expectSurvey(text) !== '';
     try {
       const name = `SURVEY_DATA_${survey_id}`;
-      const markup = await askCached({ servlet: surveyServlet, parameters, name, isUsable });
+      const markup = await askCached({ ...question, name, isUsable });
       const draft = await this.drafts?.find(survey_id);
       // "Cancel" would delete the answers of an earlier visit, too.
       this.isChanged = draft !== undefined || this.transaction.isUnfinished;

@@ -1,5 +1,5 @@
-import { parseXml, VeltoConstants, whileBusy } from '../../base/index.ts';
-import { surveyServlet, SurveyRecord } from '../../contract/index.ts';
+import { isWebPage, parseXml, VeltoConstants, webPageMessage, whileBusy } from '../../base/index.ts';
+import { expectContent, hasSurveyFields, SuiteFailure, surveyServlet, SurveyRecord } from '../../contract/index.ts';
 import { askForChange, type Parameters } from '../../net/index.ts';
 import { askNewest } from '../../objects/index.ts';
 
@@ -10,6 +10,12 @@ export const askList = (name: string, parameters: Parameters): Promise<string> =
 export async function askSurveys(objName: string): Promise<SurveyRecord[]> {
   const parameters = { ACTION: 'SURVEY_LIST', OBJ_NAME: objName, USER_ID: VeltoConstants.userId };
   return SurveyRecord.readAll(parseXml(await askList(`SURVEY_LIST_${objName}`, parameters)));
+}
+
+/** Returns a survey's markup. Throws if a foreign web page came in its place. */
+export function expectSurvey(markup: string): string {
+  if (isWebPage(markup) && !hasSurveyFields(markup)) throw new SuiteFailure('answer', { words: webPageMessage });
+  return expectContent(markup);
 }
 
 /** Sends a filled form. Throws if the server refuses it. */

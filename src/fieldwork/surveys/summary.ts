@@ -13,7 +13,7 @@ import { MVeltoPopHelp, offerOptions } from '../../widgets/index.ts';
 import { SurveyDrafts } from './drafts.ts';
 import { FilledPage } from './filled-page.ts';
 import { SummaryPeriod } from './page/dates.ts';
-import { send } from './requests.ts';
+import { expectSurvey, send } from './requests.ts';
 import { SurveyListScreen } from './survey-list.ts';
 
 interface Assessee {
@@ -68,7 +68,14 @@ class CoachingSummary extends FilledPage {
     };
     const { dateSlider, disableDateSlider, getAssesseeInfo } = new SummaryPeriod(() => this.page, objName);
     try {
-      const markup = await askSuite({ servlet: surveyServlet, method: 'POST', parameters, isRepeatable: true });
+      const question = {
+        servlet: surveyServlet,
+        method: 'POST',
+        parameters,
+        isRepeatable: true,
+        isPage: true,
+      } as const;
+      const markup = expectSurvey(await askSuite(question));
       const draft = await this.drafts.find(this.draftId);
       this.isChanged = draft !== undefined;
       await this.showPage(markup, draft, { dateSlider, disableDateSlider, getAssesseeInfo });

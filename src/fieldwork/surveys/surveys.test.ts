@@ -4,7 +4,7 @@ import { headOf, recordsOf, rowsOf } from '../../../server/company/index.ts';
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { signIn, startSession } from '../../../test/session.ts';
 import { openScreen, releaseWork, VeltoGlobal } from '../../base/index.ts';
-import { decodeAnswer, MenuEntry, writeSurveyForm } from '../../contract/index.ts';
+import { decodeAnswer, MenuEntry, writeSummaryTiles, writeSurveyForm } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
 import {
   keepUnfinished,
@@ -20,6 +20,7 @@ import { deviceValue, removeCopies } from '../../storage/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { contribute } from '../contribution.ts';
 import { SurveyDrafts } from './drafts.ts';
+import { SummaryPeriod } from './page/dates.ts';
 import { SuitePage } from './page/page.ts';
 
 let suite: TestSuite;
@@ -114,14 +115,50 @@ test('a survey arrives once when the app is killed before the answer, and the us
   await openCoaching();
   fill();
   const count = answered().length;
-  suite.try('half', { match: 'SUBMIT' });
+  const answer = suite.answer.bind(suite);
+  const spy = vi.spyOn(suite, 'answer').mockImplementation(async (request) => {
+    await answer(request);
+    return { status: 200, type: 'text/xml', body: '<Root><Detail>Succ' };
+  });
   press('Finish');
   await vi.waitFor(() => expect(window.alert).toHaveBeenCalled());
+  spy.mockRestore();
   await openCoaching();
   await vi.waitFor(() => expect(rows()[1]?.querySelector<HTMLInputElement>('.result')?.value).toBe('6'));
   press('Finish');
   await vi.waitFor(() => expect(VeltoGlobal.getInstance().currentScreen).toMatchObject({ title: 'Assesment' }));
   expect(answered()).toHaveLength(count + 1);
+});
+
+test('a survey may come as a whole web page; another page in its place is not taken for one, nor kept', async () => {
+  const answer = suite.answer.bind(suite);
+  const wrap = (markup: string) =>
+    `<!DOCTYPE html>\r\n<html><head><title>Survey</title></head><body>${markup}</body></html>`;
+  vi.spyOn(suite, 'answer').mockImplementation(async (request) => {
+    const whole = await answer(request);
+    return request.url.includes('GETSURVEY') ? { ...whole, body: wrap(String(whole.body)) } : whole;
+  });
+  suite.try('page', { match: 'GETSURVEY' });
+  new WallToWallPanel('Menu').enter();
+  await openScreen('survey', MenuEntry.of({ objName: 'emp_survey', objType: 'S' }));
+  await vi.waitFor(() => press('Joint visit'));
+  await vi.waitFor(() => expect(window.alert).toHaveBeenCalledWith(expect.stringContaining('A web page came')));
+  await openCoaching();
+});
+
+test('the tiles of a summary show the figures of the last question', async () => {
+  const summary = new SuitePage('');
+  onTestFinished(() => summary.dispose());
+  await summary.show('<table id="apprSpecTable"></table>', {});
+  const answers = ['Late', 'Current'].map((Question) => writeSummaryTiles([{ Question, Average: '1' }]));
+  vi.spyOn(suite, 'answer').mockImplementation(async () => {
+    const body = answers.shift()!;
+    if (answers.length) await new Promise((resolve) => setTimeout(resolve, 200));
+    return { status: 200, type: 'text/xml', body };
+  });
+  const { getAssesseeInfo } = new SummaryPeriod(() => summary, 'emp_survey_summary');
+  await Promise.all([getAssesseeInfo(), getAssesseeInfo()]);
+  expect(summary.element.textContent).toBe('1Current');
 });
 
 test('what was typed into a summary is there after another sign-in, also when the server has a new build', async () => {
