@@ -111,8 +111,10 @@ export interface FamilyForm {
 }
 export const familyDocuments = { objName: 'patient_family', refSeries: 'PAT-F' };
 
+/** The answer to a change. In place of such a record, the suite may also answer a sentence for the user, or nothing. */
 export interface AppointmentAnswer {
-  result: 'success' | 'failure';
+  /** A missing result means "success". */
+  result?: 'success' | 'failure';
   /** Message for the user. */
   description?: string;
   PATIENT_REF_NO?: string;

@@ -35,7 +35,7 @@ import { AppointmentTimeComponent, visitDaysOf } from './appointment-time.ts';
 import { alertMessage, DoctorService } from './doctor-service.ts';
 import { PatientFamilyComponent } from './patient-family.ts';
 import { to24Hours } from './times.ts';
-import { findUnconfirmedBookings, removeBooking, storeBooking } from './unconfirmed-bookings.ts';
+import { findUnconfirmedBookings, whileUnconfirmed } from './unconfirmed-bookings.ts';
 
 const patientSelf: FamilyMember = { REL_NAME: 'Self', PATIENT_REF_NO: '0' };
 
@@ -211,9 +211,9 @@ export class DoctorAppointmentComponent implements OnInit, PluginComponent {
     const isBooked = await this.booking.run(async () => {
       const { PATIENT_CODE, PATIENT_NAME, EMAIL_ID } = patient;
       const person = { PATIENT_CODE, PATIENT_NAME, EMAIL_ID, PATIENT_REF_NO: this.patientRefNo() };
-      const reference = await storeBooking(appointment, person.PATIENT_REF_NO);
-      const answer = await this.service.book({ ...appointment, ...person }, reference);
-      await removeBooking(reference);
+      const answer = await whileUnconfirmed(appointment, person.PATIENT_REF_NO, (reference) =>
+        this.service.book({ ...appointment, ...person }, reference),
+      );
       this.closeDoctor();
       this.dialogs.alert('Appointment', alertMessage(answer) || 'Your appointment is booked.');
     });

@@ -1,4 +1,4 @@
-import { show } from '../../core/for-tests.ts';
+import { application, show } from '../../core/for-tests.ts';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { bookingsOf } from '../../../../server/conversations/appointments.ts';
@@ -9,6 +9,7 @@ import { pageFunctions } from '../../../reports/component-dashboard/page-glue/in
 import { ConfigMap } from '../../core/plugin-config.ts';
 import { visitDaysOf } from './appointment-time.ts';
 import { DoctorAppointmentComponent } from './appointment.ts';
+import { DoctorFormService } from './doctor-form-service.ts';
 import { PatientFamilyComponent } from './patient-family.ts';
 import { to24Hours } from './times.ts';
 import { DoctorVisitFormComponent } from './visit-form.ts';
@@ -109,6 +110,7 @@ test('a booking whose answer got lost is there again, and counts once; another d
   suite.try('half', { match: 'appointments/book' });
   await press('Book');
   await expect.element(page.getByRole('alert')).toBeVisible();
+  VeltoGlobal.getInstance().setSignedIn(false);
   await open();
   await expect.element(page.getByText(/has not confirmed this appointment/)).toBeVisible();
 
@@ -154,6 +156,15 @@ test('what a doctor has not saved yet is there again after the session has ended
   await open();
   await expect.element(friday).toBeChecked();
   await expect.element(name).toHaveValue('Dr Maya');
+});
+
+test.each([
+  ['nothing', '', 'Your visiting hours are saved.'],
+  ['a sentence', 'They count from Monday.', 'They count from Monday.'],
+])('visiting hours are saved when the suite answers %s', async (_, answer, message) => {
+  const service = (await application()).injector.get(DoctorFormService);
+  exportToWindow({ askSuite: async () => answer });
+  expect((await service.saveDoctorDetails({})) || 'Your visiting hours are saved.').toBe(message);
 });
 
 test('what a doctor has entered is there again, and patients find him', async () => {

@@ -1,14 +1,8 @@
 import { Injectable } from '@angular/core';
-import {
-  doctorPaths,
-  type AppointmentAnswer,
-  type DoctorDetails,
-  type Locality,
-  type StateEntry,
-} from '../../../contract/index.ts';
+import { doctorPaths, type DoctorDetails, type Locality, type StateEntry } from '../../../contract/index.ts';
 import { page } from '../../core/page.ts';
-import { askForJson, unreadable, whileSaving } from '../../core/server.ts';
-import { alertMessage, askForList } from './doctor-service.ts';
+import { askForJson, unreadable } from '../../core/server.ts';
+import { alertMessage, askForList, sendChange } from './doctor-service.ts';
 
 /** Loads and saves the signed-in doctor's contact details and visiting hours. */
 @Injectable({ providedIn: 'root' })
@@ -30,10 +24,6 @@ export class DoctorFormService {
   /** Saves the given part of the details; the other part stays. Returns the server's message for the user. */
   async saveDoctorDetails(json: Partial<DoctorDetails>): Promise<string> {
     // Saving the same details twice changes nothing.
-    const request = { servlet: this.addressOf(doctorPaths.submit), json, isRepeatable: true };
-    const answer = await whileSaving((signal) => askForJson<AppointmentAnswer | null>({ ...request, signal }));
-    if (answer?.result !== 'success')
-      throw new Error(alertMessage(answer) || 'The server has not saved this. Please try again.');
-    return alertMessage(answer);
+    return alertMessage(await sendChange({ servlet: this.addressOf(doctorPaths.submit), json, isRepeatable: true }));
   }
 }

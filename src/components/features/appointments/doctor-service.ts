@@ -1,14 +1,17 @@
 import { Injectable } from '@angular/core';
 import {
   appointmentsPath,
+  expectNoRefusal,
   type AppointmentAnswer,
   type Booking,
   type Doctor,
   type FamilyForm,
   type Locality,
+  type PageQuestion,
   type Patient,
   type Speciality,
 } from '../../../contract/index.ts';
+import { page } from '../../core/page.ts';
 import { askForJson, unreadable, whileSaving } from '../../core/server.ts';
 
 /** Asks the server for a list. Rejects if the answer is something else. */
@@ -16,6 +19,16 @@ export async function askForList<Row>(servlet: string, parameters?: Record<strin
   const answer = await askForJson<Row[] | null>({ servlet, parameters });
   if (!Array.isArray(answer)) throw unreadable();
   return answer;
+}
+
+/**
+ * Sends a change. An answer that is no record is a message for the user, or empty. Rejects with the server's reason if
+ * it refuses.
+ */
+export async function sendChange(question: PageQuestion): Promise<AppointmentAnswer> {
+  const text = await whileSaving((signal) => page.askSuite({ quiet: true, ...question, signal }));
+  const description = expectNoRefusal(text);
+  return text.trim().startsWith('{') ? (JSON.parse(text) as AppointmentAnswer) : { description };
 }
 
 /** Asks the suite for doctors and for the patient, and books appointments. Saves with the same reference count once. */
@@ -32,16 +45,10 @@ export class DoctorService {
     this.save('family', member, reference);
   book = (booking: Booking, reference: string): Promise<AppointmentAnswer> => this.save('book', booking, reference);
 
-  private async save(path: string, json: object, reference: string): Promise<AppointmentAnswer> {
-    const servlet = `${appointmentsPath}/${path}`;
-    const answer = await whileSaving((signal) =>
-      askForJson<AppointmentAnswer | null>({ servlet, json, reference, signal }),
-    );
-    if (answer?.result !== 'success')
-      throw new Error(alertMessage(answer) || 'The server has not accepted this. Please try again.');
-    return answer;
+  private save(path: string, json: object, reference: string): Promise<AppointmentAnswer> {
+    return sendChange({ servlet: `${appointmentsPath}/${path}`, json, reference });
   }
 }
 
 /** The server's message about a save, as text. */
-export const alertMessage = (answer: AppointmentAnswer | null): string => answer?.description?.trim() ?? '';
+export const alertMessage = ({ description }: AppointmentAnswer): string => description?.trim() ?? '';
