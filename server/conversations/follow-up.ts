@@ -1,5 +1,6 @@
 import { mdiEmailOutline } from '@mdi/js';
 import {
+  errorAnswer,
   followUpEvents,
   followUpServlet,
   type EmailFormat,
@@ -47,9 +48,9 @@ const savingFormat =
   (column: 'EMAIL_FORMAT' | 'SMS_FORMAT'): Conversation['answer'] =>
   ({ suite: { company }, get }) => {
     const format = JSON.parse(get('JSON_DATA')) as EmailFormat | SmsFormat;
-    if (!/^\w+$/.test(format.FORMAT_CODE)) return 'A code is made of letters and digits.';
+    if (!/^\w+$/.test(format.FORMAT_CODE)) return errorAnswer({ message: 'A code is made of letters and digits.' });
     const action = followUpsOf(company).actions.find((one) => isSameLine(one, format));
-    if (!action) return `There is no line ${format.LINE_NO} any more.`;
+    if (!action) return errorAnswer({ message: `There is no line ${format.LINE_NO} any more.` });
     action[column] = format.FORMAT_CODE;
     return 'Success';
   };

@@ -5,7 +5,8 @@
  * - "OBJNAME_LIST" answers the names of objects, "[sales_order,visit]", and "SEARCH_FOLLOW_UP_ACTIONS" the lines of
  *   `OBJ_NAME` as `{"ROOT": {"FOLLOW_UP_ACTION": […]}}`.
  * - "ADD_FOLLOW_UP_ACTION", "EMAIL_FORMAT" and "SMS_FORMAT" save what `JSON_DATA` holds, once under the same
- *   `randomStr`. They answer "Success", or why they refuse.
+ *   `randomStr`. The first one answers "Success", or why it refuses. The others refuse by an error. Any other answer of
+ *   theirs means that the format is saved, and a sentence in it is shown.
  */
 export const followUpServlet = 'WEBQXTRIARequestHandlerServlet';
 

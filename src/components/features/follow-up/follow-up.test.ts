@@ -1,8 +1,8 @@
 import '@angular/compiler';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
-import { exportToWindow, VeltoGlobal } from '../../../base/index.ts';
+import { exportToWindow, replacePlainAlert, VeltoGlobal } from '../../../base/index.ts';
 import { MenuEntry, type FollowUpAction } from '../../../contract/index.ts';
 import { userMenu } from '../../../objects/index.ts';
 import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
@@ -83,13 +83,32 @@ test('an action gets its e-mail; a search that fails leaves the list as it was',
   await enter('Text', 'Please pack this, today');
   suite.try('no', { match: 'EMAIL_FORMAT' });
   await press('Save');
-  await expect.element(page.getByText('The server has not saved this. Please try again.')).toBeVisible();
+  await expect.element(page.getByText('The server has not done this. Please try again.')).toBeVisible();
   suite.try('page', { match: 'SEARCH_FOLLOW_UP' });
   await press('Save');
   await expect.element(page.getByRole('button', { name: 'Try again' })).toBeVisible();
   expect(lines()).toHaveLength(2);
   await press('Try again');
   await expect.poll(() => lines()[1]).toBe('Tell the depot what to pack Confirmed · E-mail PACK_LIST');
+});
+
+test('a format is saved when the server answers in a sentence, which is shown', async () => {
+  const showAlert = vi.fn();
+  replacePlainAlert(showAlert);
+  const askSuite: typeof pageFunctions.askSuite = async (question) => {
+    const answer = await pageFunctions.askSuite(question);
+    return question.servlet.includes('SMS_FORMAT') ? 'The format is entered.' : answer;
+  };
+  exportToWindow({ askSuite });
+  await search('sales_order');
+  await press('More for line 2');
+  await press('SMS');
+  await enter('Code of the format', 'PACKED');
+  await enter('To', '0170 1');
+  await enter('Text', 'Your order is packed');
+  await press('Save');
+  await expect.poll(() => showAlert.mock.calls).toEqual([['The format is entered.']]);
+  await expect.poll(() => lines()[1]).toContain('PACKED');
 });
 
 test.each([

@@ -15,7 +15,7 @@ import {
   type Type,
 } from '@angular/core';
 import { mdiDotsVertical, mdiMagnify } from '@mdi/js';
-import { messageOf } from '../../../base/index.ts';
+import { messageOf, plainAlert } from '../../../base/index.ts';
 import {
   followUpEvents,
   type EmailFormat,
@@ -190,13 +190,14 @@ export class FollowUpActionsComponent implements OnInit, PluginComponent {
   }
 
   /** Sends what was entered in the form, and closes it when the server has accepted that. */
-  private async save(send: () => Promise<void>): Promise<void> {
+  private async save(send: () => Promise<string>): Promise<void> {
     if (this.saveState().isSaving) return;
     const { overlay } = this;
     this.saveState.update((state) => ({ ...state, isSaving: true, failure: '' }));
     try {
-      await send();
+      const message = await send();
       overlay?.close();
+      if (message) plainAlert(message);
       // The list is loaded again, so that it shows the server's rows.
       await this.srchActions();
     } catch (error) {

@@ -1,5 +1,7 @@
 import { Injectable } from '@angular/core';
 import {
+  expectNoRefusal,
+  expectWord,
   followUpServlet,
   type EmailFormat,
   type FollowUpAction,
@@ -43,33 +45,27 @@ export class FollowUpRequestService {
     return text.slice(1, -1).split(',').filter(Boolean);
   }
 
-  addActions(details: FollowUpAction, reference: string): Promise<void> {
-    return this.save('ADD_FOLLOW_UP_ACTION', details, new Map([['OBJ_NAME', details.OBJ_NAME]]), reference);
+  // Each change resolves to the suite's sentence for the user, which may be empty.
+
+  async addActions(details: FollowUpAction, reference: string): Promise<string> {
+    expectWord(await this.save('ADD_FOLLOW_UP_ACTION', details, ['OBJ_NAME', details.OBJ_NAME], reference), 'Success');
+    return '';
   }
-  addEmailFormat(details: EmailFormat, reference: string): Promise<void> {
-    return this.save('EMAIL_FORMAT', details, new Map([['FORMAT_CODE', details.FORMAT_CODE]]), reference);
+  async addEmailFormat(details: EmailFormat, reference: string): Promise<string> {
+    return expectNoRefusal(await this.save('EMAIL_FORMAT', details, ['FORMAT_CODE', details.FORMAT_CODE], reference));
   }
-  addSmsFormat(details: SmsFormat, reference: string): Promise<void> {
-    return this.save('SMS_FORMAT', details, new Map([['FORMAT_CODE', details.FORMAT_CODE]]), reference);
+  async addSmsFormat(details: SmsFormat, reference: string): Promise<string> {
+    return expectNoRefusal(await this.save('SMS_FORMAT', details, ['FORMAT_CODE', details.FORMAT_CODE], reference));
   }
 
   private queryOf(action: string, objName: string): string {
     return this.getEncodedParamString(new Map(Object.entries({ ACTION: action, OBJ_NAME: objName })));
   }
 
-  /** Rejects unless the server says that it has saved. The same reference counts once. */
-  private async save(
-    action: string,
-    details: object,
-    extraParameters: ReadonlyMap<string, string>,
-    reference: string,
-  ): Promise<void> {
-    const commonParameters = { ACTION: action, JSON_DATA: JSON.stringify(details) };
-    const parameters = this.getEncodedParamString(new Map([...Object.entries(commonParameters), ...extraParameters]));
-    const answer = await page.askSuite({ servlet: `${followUpServlet}?${parameters}`, reference, quiet: true });
-    if (answer.trim() === 'Success') return;
-    // An answer in words is the server's reason. Markup, JSON and codes are not for the user.
-    const isReason = /^[A-Z][^<>{}]{0,300}$/.test(answer.trim());
-    throw new Error(isReason ? answer.trim() : 'The server has not saved this. Please try again.');
+  /** Sends a change, and returns the answer. The same reference counts once. */
+  private save(action: string, details: object, parameter: [string, string], reference: string): Promise<string> {
+    const parameters = new Map([['ACTION', action], ['JSON_DATA', JSON.stringify(details)], parameter]);
+    const servlet = `${followUpServlet}?${this.getEncodedParamString(parameters)}`;
+    return page.askSuite({ servlet, reference, quiet: true });
   }
 }
