@@ -1,5 +1,5 @@
 import { mdiChevronDown } from '@mdi/js';
-import type { FormField, TransactionRow } from '../../contract/index.ts';
+import { writeFieldId, type FormField, type TransactionRow } from '../../contract/index.ts';
 import { h, icon, Panel, Widget } from '../../kit/index.ts';
 import { isOwn } from '../../objects/index.ts';
 import type { FieldHost, InputField } from '../../widgets/index.ts';
@@ -153,6 +153,13 @@ export class ChoiceRow extends Panel<HTMLLIElement> implements RowOwner {
       'aria-label': `Open ${name}`,
     };
     return h('button', { ...attributes, onclick: toggle }, icon(mdiChevronDown));
+  }
+
+  /** Whether a fault is in a field that does not exist yet, because the row was never open. */
+  get lacksFaultyField(): boolean {
+    const { domId, formNo, furtherFields, owner, transaction } = this;
+    const { faults } = transaction;
+    return !furtherFields && owner.further.some(({ name }) => faults.get(writeFieldId({ formNo, domId, name })));
   }
 
   get open(): boolean {

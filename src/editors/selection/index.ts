@@ -96,7 +96,13 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
     this.onDispose(transaction.events.on('selection', ({ domId }) => refreshRows([choiceRows.get(domId)])));
     // A wrong row must be drawn to show its fault, even far from the screen.
     this.onDispose(
-      transaction.events.on('faults', () => [...transaction.faults.all.keys()].forEach((id) => find(id)?.draw())),
+      transaction.events.on('faults', () => {
+        for (const id of transaction.faults.all.keys()) {
+          const row = find(id);
+          row?.draw();
+          if (row?.lacksFaultyField) this.reveal(row);
+        }
+      }),
     );
     this.applyFilter();
   }
@@ -235,6 +241,7 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
     const row = this.firstWrong!;
     this.firstWrong = null;
     row.element.hidden = false;
+    if (row.lacksFaultyField) row.open = true;
     for (const chunk of this.chunks) chunk.follow();
     this.groups?.follow();
     this.groups?.reveal(row);

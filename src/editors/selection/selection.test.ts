@@ -2,9 +2,10 @@ import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { recordsOf } from '../../../server/company/index.ts';
 import type { TestSuite } from '../../../server/for-tests.ts';
+import { rewriteAnswers } from '../../../test/answers.ts';
 import { startSession } from '../../../test/session.ts';
 import { openScreen, VeltoGlobal } from '../../base/index.ts';
-import { MenuEntry, readTaxLines, readTransaction } from '../../contract/index.ts';
+import { errorAnswer, MenuEntry, readTaxLines, readTransaction } from '../../contract/index.ts';
 import { listWaiting, sync } from '../../offline/index.ts';
 import { contribute as offerPlugins } from '../../plugins/contribution.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
@@ -339,6 +340,49 @@ test('a row that opens in its place tells there what is missing', async () => {
   await press('Deselect Renew price tags');
   await press('Next');
   expect(await choice('Counter stand')).toBeDefined();
+});
+
+describe('a refusal that names only the column', () => {
+  const refuse = (action: string, column: string) =>
+    rewriteAnswers(suite, (_, request) =>
+      request.includes(`ACTION=${action}`) ? errorAnswer({ message: 'Not today.', column }) : null,
+    );
+  const wrongRows = () =>
+    [...document.querySelectorAll('.choice')]
+      .filter((row) => row.textContent.includes('Not today.'))
+      .map((row) => row.querySelector('.row-title')!.textContent);
+
+  test('stands at the row whose item change was refused', async () => {
+    await open('order_pad');
+    refuse('ITEM_CHANGE', 'qty');
+    await type('Assam, large', 'Quantity', '5');
+    await find('.choice .fieldErrTooltiptext', 'Not today.');
+    expect(wrongRows()).toEqual([expect.stringContaining('Assam, large')]);
+  });
+
+  test.each([
+    [['Assam, large'], [expect.stringContaining('Assam, large')], '.choice'],
+    [['Assam, large', 'Earl Grey, small'], [], '#customAlertBox *'],
+  ])('stands at a row after a finish only if one is chosen: %s', async (chosen, expected, place) => {
+    await open('order_pad');
+    for (const name of chosen) await type(name, 'Quantity', '5');
+    refuse('finish', 'qty');
+    await press('Finish');
+    await find(place, 'Not today.');
+    expect(wrongRows()).toEqual(expected);
+    if (!expected.length) await press('OK');
+  });
+
+  test('opens the row that has the field', async () => {
+    await open('store_check');
+    await press('Next');
+    const row = await choice('Renew price tags');
+    row.querySelector('input')!.click();
+    transaction().fields.fill({ 'Detail3.4.result': 'D' });
+    refuse('next', 'result');
+    await press('Next');
+    expect((await find('.choice.open .fieldErrTooltiptext', 'Not today.')).closest('.choice')).toBe(row);
+  });
 });
 
 test('a row is added by the pack, counted, and taken away with the last one', async () => {
