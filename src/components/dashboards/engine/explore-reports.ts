@@ -64,12 +64,14 @@ export class ExploreReportStore {
   }
 
   /** Loads the list of a report's layouts from the server, also into its stream. Rejects when it does not come. */
-  async loadLayouts(objName: string): Promise<void> {
-    const answer = await this.ask({ servlet: pathOf(objName, 'layouts') });
+  async loadLayouts(objName: string): Promise<ReportLayout[]> {
+    const answer = (await this.ask({ servlet: pathOf(objName, 'layouts') })) as unknown as LayoutsAnswer;
+    const layouts = answer.allLayoutPref?.MY_LAYOUT ?? [];
     // Another device may have changed a layout since its copy was made.
-    for (const { prefName, prefValue } of (answer as unknown as LayoutsAnswer).allLayoutPref?.MY_LAYOUT ?? [])
+    for (const { prefName, prefValue } of layouts)
       componentCopies.put(`${objName}_${prefName}`, JSON.stringify(prefValue));
     this.keep(this.listKeyOf(objName), answer);
+    return layouts;
   }
   private listKeyOf = (objName: string) => `RPTLAYOUT_${objName}${userName()}`;
 
@@ -88,7 +90,7 @@ export class ExploreReportStore {
    * Returns the stream of a value. It emits the device's copy, or the server's answer if there is no copy or `refresh`
    * is set.
    */
-  private load<Value>(key: string, refresh: boolean, ask: () => Promise<void>): Observable<Value | ''> {
+  private load<Value>(key: string, refresh: boolean, ask: () => Promise<unknown>): Observable<Value | ''> {
     const stream = this.streamOf(key);
     const copy = componentCopies.get(key)?.trim();
     if (copy && !refresh) stream.next(JSON.parse(copy));

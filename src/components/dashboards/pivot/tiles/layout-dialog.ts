@@ -34,6 +34,8 @@ export interface LayoutDialogData {
   selectedLayout?: string;
 }
 
+const isNamed = (layouts: ReportLayout[], name: string) => layouts.some(({ prefName }) => prefName === name);
+
 /** Dialog that closes with the name for a layout to be saved, or with the layout to open. */
 @Component({
   selector: 'qv-pivot-layout-dialog',
@@ -174,10 +176,10 @@ export class PivotLayoutDialogComponent implements OnInit {
     const reason = this.listing.failure();
     return reason && `The layout is not saved, because the names of the others could not be loaded. ${reason}`;
   });
-  protected readonly name = linkedSignal(() => this.data().reportName ?? '');
-  protected readonly isNameTaken = computed(() =>
-    this.layoutData().some(({ prefName }) => prefName === this.name().trim()),
-  );
+  /** A signal of its own, so that a typed name stays when the layouts arrive. */
+  private readonly firstName = computed(() => this.data().reportName ?? '');
+  protected readonly name = linkedSignal(this.firstName);
+  protected readonly isNameTaken = computed(() => isNamed(this.layoutData(), this.name().trim()));
   protected isSelected = (layout: ReportLayout): boolean => layoutIdOf(layout) === this.data().selectedLayout;
 
   /** Sets the name to the typed text. A "/" is replaced, because it would end the name in an address. */
@@ -187,11 +189,8 @@ export class PivotLayoutDialogComponent implements OnInit {
   ngOnInit(): void {
     if (!this.data().layoutReport) void this.loadList();
   }
-  protected loadList(): Promise<boolean> {
-    return this.listing.load(
-      () => this.store.loadLayouts(this.data().objName),
-      () => {},
-    );
+  protected loadList(use: (layouts: ReportLayout[]) => void = () => {}): Promise<boolean> {
+    return this.listing.load(() => this.store.loadLayouts(this.data().objName), use);
   }
 
   /**
@@ -203,8 +202,10 @@ export class PivotLayoutDialogComponent implements OnInit {
     const wasTaken = this.isNameTaken();
     if (!name || (this.isSaving() && this.listing.isRunning())) return;
     this.isSaving.set(true);
-    if (!(await this.loadList()) || this.name().trim() !== name) return;
-    if (wasTaken || !this.isNameTaken()) this.overlay.close(name);
+    await this.loadList((layouts) => {
+      const mayClose = wasTaken || !isNamed(layouts, name);
+      if (mayClose && this.name().trim() === name) this.overlay.close(name);
+    });
   }
 
   /** Deletes a layout after a question. The list changes when the server has deleted it. */
