@@ -140,7 +140,8 @@ export class Fields {
     signal: AbortSignal,
   ): Promise<void> {
     const { server, taxes } = this;
-    const { data, events, kind, offline } = this.transaction;
+    // The object's details end with the session, and with them the names of its amounts.
+    const { data, details, events, kind, offline } = this.transaction;
     // The row whose worth is unknown without an answer. The object's script works out the worth of the changed row, but
     // not that of the whole transaction.
     const outdated = isDoneByScript ? { formNo: 1, domId: 1 } : field;
@@ -162,7 +163,7 @@ export class Fields {
     } catch (error) {
       const reason = error instanceof SuiteFailure ? error.reason : 'answer';
       if (signal.aborted) return;
-      this.clearWorth(outdated);
+      this.clearWorth(outdated, details);
       // After the sign-in, the user's next step brings the values.
       if (reason === 'session') return;
       const isWarned = error instanceof SuiteFailure && readWarnings(error.answer?.text ?? '').length > 0;
@@ -177,8 +178,8 @@ export class Fields {
   }
 
   /** Clears the worth of a row and of the transaction, until the server has worked them out again. */
-  clearWorth({ formNo, domId }: Pick<FieldId, 'formNo' | 'domId'>): void {
-    const { data, details, events } = this.transaction;
+  clearWorth({ formNo, domId }: Pick<FieldId, 'formNo' | 'domId'>, details = this.transaction.details): void {
+    const { data, events } = this.transaction;
     const cleared: string[] = [];
     const changed = data.getRow(formNo, domId);
     if (changed) this.taxes.clearAmounts(changed);

@@ -112,6 +112,15 @@ describe('item changes', () => {
     },
   );
 
+  test('during which the session ends leave no earlier amount beside the new quantity', async () => {
+    const transaction = await open('sales_order', { mode: 'E', key: 'SO-1140' });
+    await transaction.mainForms.next();
+    suite.try('session', { match: 'ITEM_CHANGE' });
+    transaction.fields.set('Detail2.1.qty', '24');
+    await transaction.fields.itemChange('Detail2.1.qty');
+    expect(['qty', 'amount'].map((name) => transaction.fields.get(`Detail2.1.${name}`))).toEqual(['24', '']);
+  });
+
   test('tell the server of the whole form', async () => {
     const transaction = await open('sales_order', { mode: 'E', key: 'SO-1140' });
     await transaction.mainForms.next();
