@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os';
 import { fileURLToPath } from 'node:url';
 import { playwright } from '@vitest/browser-playwright';
 import type { Plugin } from 'vite';
@@ -85,7 +86,10 @@ export default defineConfig({
           globalSetup: [here('test/built-app.ts')],
           testTimeout: 60_000,
           hookTimeout: 60_000,
-          fileParallelism: false,
+          // The flows start after the unit tests, which use all processors.
+          sequence: { groupOrder: 1 },
+          // A walk needs about two processors: for the page, and for its browser and the suite.
+          maxConcurrency: Math.max(1, Math.floor(availableParallelism() / 2)),
         },
       },
     ],

@@ -11,14 +11,15 @@ const { DOMParser, XMLSerializer } = new JSDOM('').window;
 Object.assign(globalThis, { DOMParser, XMLSerializer });
 
 const cookieName = 'TARVEXSESSION';
-const suite = createSuite();
+/** Answers where a server names no suite of its own. */
+const commonSuite = createSuite();
 
 const sessionOf = ({ headers }: IncomingMessage) => new RegExp(`${cookieName}=([^;]+)`).exec(headers.cookie ?? '')?.[1];
 
 const sockets = new WebSocketServer({ noServer: true });
 
 /** Connects a page to the push messages of its user. The last part of the path, the room, is the user's code. */
-export function answerSocket(request: IncomingMessage, socket: Duplex, head: Buffer): void {
+export function answerSocket(request: IncomingMessage, socket: Duplex, head: Buffer, suite = commonSuite): void {
   const { pathname } = new URL(request.url ?? '/', 'http://suite');
   const room = decodeURIComponent(pathname.slice(pushPath.length));
   sockets.handleUpgrade(request, socket, head, (page) => {
@@ -29,7 +30,11 @@ export function answerSocket(request: IncomingMessage, socket: Duplex, head: Buf
 }
 
 /** Answers /tarvex/ over HTTP, for the development server and for the built app in a trial. */
-export async function answerOverHttp(request: IncomingMessage, response: ServerResponse): Promise<void> {
+export async function answerOverHttp(
+  request: IncomingMessage,
+  response: ServerResponse,
+  suite = commonSuite,
+): Promise<void> {
   const chunks: Buffer[] = [];
   try {
     for await (const chunk of request) chunks.push(chunk as Buffer);

@@ -9,7 +9,7 @@ export async function findBarriers(page: Page): Promise<string[]> {
       .getAnimations()
       .every(({ playState, timeline }) => playState !== 'running' || timeline !== document.timeline),
   );
-  await page.evaluate(axe.source);
+  if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axe.source);
   const { violations } = await page.evaluate(() =>
     (window as unknown as { axe: typeof axe }).axe.run(document, { resultTypes: ['violations'] }),
   );

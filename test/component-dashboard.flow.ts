@@ -1,21 +1,16 @@
-import { chromium, type Browser } from 'playwright-core';
-import { afterAll, beforeAll, expect, inject, test } from 'vitest';
+import { expect, test } from 'vitest';
 import signIn from '../scripts/sign-in.mjs';
+import { phone, useApp } from './served-app.ts';
 
-let browser: Browser;
-beforeAll(async () => {
-  browser = await chromium.launch({ executablePath: process.env.CHROMIUM });
-});
-afterAll(() => browser.close());
+const app = useApp();
 
 test('a component dashboard is filtered, left by its links and there again without a network', async () => {
-  const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
-  const page = await (await browser.newContext(phone)).newPage();
+  const page = await (await app.browser.newContext(phone)).newPage();
   const faults: string[] = [];
   page.on('pageerror', (error) => faults.push(error.message));
   const scripts: string[] = [];
   page.on('request', (request) => scripts.push(request.url()));
-  await page.goto(inject('address'));
+  await page.goto(app.address);
   await signIn(page);
   const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
 

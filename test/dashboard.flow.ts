@@ -1,17 +1,12 @@
-import { chromium, type Browser } from 'playwright-core';
-import { afterAll, beforeAll, expect, inject, test } from 'vitest';
+import { expect, test } from 'vitest';
 import signIn from '../scripts/sign-in.mjs';
+import { phone, useApp } from './served-app.ts';
 
-let browser: Browser;
-beforeAll(async () => {
-  browser = await chromium.launch({ executablePath: process.env.CHROMIUM });
-});
-afterAll(() => browser.close());
+const app = useApp();
 
 test('a finger that moves up on a chart scrolls the dashboard', async () => {
-  const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
-  const page = await (await browser.newContext(phone)).newPage();
-  await page.goto(inject('address'));
+  const page = await (await app.browser.newContext(phone)).newPage();
+  await page.goto(app.address);
   await signIn(page);
   await page.getByText('Dashboard', { exact: true }).first().click();
   await page.getByText(/^Refreshed/).waitFor();

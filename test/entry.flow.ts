@@ -1,18 +1,14 @@
-import { chromium, type Browser, type Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, inject, test } from 'vitest';
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
 import signIn from '../scripts/sign-in.mjs';
+import { computer, useApp } from './served-app.ts';
 
-let browser: Browser;
-
-beforeAll(async () => {
-  browser = await chromium.launch({ executablePath: process.env.CHROMIUM });
-});
-afterAll(() => browser.close());
+const app = useApp();
 
 /** Opens a new transaction of the menu, for a user whose server takes so long for each answer. */
 async function begin(folder: string, title: string, delay = 0): Promise<Page> {
-  const page = await (await browser.newContext({ viewport: { width: 1280, height: 800 } })).newPage();
-  await page.goto(inject('address'));
+  const page = await (await app.browser.newContext(computer)).newPage();
+  await page.goto(app.address);
   await signIn(page);
   for (const name of ['Explorer', folder, title]) await page.getByText(name, { exact: true }).click();
   await page.getByRole('button', { name: 'Add', exact: true }).click();

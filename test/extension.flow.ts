@@ -1,12 +1,8 @@
-import { chromium, type Browser } from 'playwright-core';
-import { afterAll, beforeAll, expect, inject, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { passwordDigest } from '../src/contract/index.ts';
+import { useApp } from './served-app.ts';
 
-let browser: Browser;
-beforeAll(async () => {
-  browser = await chromium.launch({ executablePath: process.env.CHROMIUM });
-});
-afterAll(() => browser.close());
+const app = useApp();
 
 /** A page of somebody else, with a look and habits of its own. */
 const otherPage = `<!doctype html><title>Orders</title>
@@ -23,8 +19,8 @@ const rulesForElements = `:is(div, span, img, svg, button):where(:not(#documents
   padding: 5px; float: left; text-transform: uppercase; font-style: italic; max-width: 9px }`;
 
 test('a page beside the app gets the module once, and keeps its own look while documents are shown and opened', async () => {
-  const page = await browser.newPage();
-  const address = inject('address');
+  const page = await app.browser.newPage();
+  const { address } = app;
   await page.route('**/orders.html', (route) =>
     route.fulfill({ contentType: 'text/html', headers: onlyOwnStyles, body: otherPage }),
   );

@@ -1,20 +1,16 @@
-import { chromium, type Browser, type Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, inject, test } from 'vitest';
+import type { BrowserContextOptions, Page } from 'playwright-core';
+import { expect, test } from 'vitest';
 import signIn from '../scripts/sign-in.mjs';
+import { computer, phone, useApp } from './served-app.ts';
 
-let browser: Browser;
+const app = useApp();
 let faults: string[];
 
-beforeAll(async () => {
-  browser = await chromium.launch({ executablePath: process.env.CHROMIUM });
-});
-afterAll(() => browser.close());
-
-async function openPage(path: string, options: Parameters<Browser['newContext']>[0]): Promise<Page> {
-  const page = await (await browser.newContext(options)).newPage();
+async function openPage(path: string, device: BrowserContextOptions): Promise<Page> {
+  const page = await (await app.browser.newContext(device)).newPage();
   faults = [];
   page.on('pageerror', (error) => faults.push(error.message));
-  await page.goto(inject('address') + path);
+  await page.goto(app.address + path);
   return page;
 }
 
@@ -40,7 +36,6 @@ async function finish(page: Page): Promise<void> {
 }
 
 test('an order goes from the menu to the list, with a network and without one', async () => {
-  const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
   const page = await openPage('/', phone);
   await signIn(page);
   await page.getByText('Explorer', { exact: true }).click();
@@ -73,7 +68,7 @@ test('an order goes from the menu to the list, with a network and without one', 
 });
 
 test('the page that the server hosts leads to the same menu', async () => {
-  const page = await openPage('/browser.html', { viewport: { width: 1280, height: 800 } });
+  const page = await openPage('/browser.html', computer);
   await signIn(page);
   await page.getByText('Explorer', { exact: true }).click();
   await page.getByText('Sales', { exact: true }).waitFor();
@@ -81,9 +76,9 @@ test('the page that the server hosts leads to the same menu', async () => {
 });
 
 test('a browser that is too old is told so, and the app does not start in it', async () => {
-  const page = await browser.newPage();
+  const page = await app.browser.newPage();
   await page.addInitScript(() => delete (HTMLElement.prototype as { inert?: boolean }).inert);
-  await page.goto(inject('address'));
+  await page.goto(app.address);
   await page.getByRole('alert').getByText('This browser is too old').waitFor();
   await page.waitForLoadState('networkidle');
   expect(await page.getByLabel('User Id').count()).toBe(0);

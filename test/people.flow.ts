@@ -1,20 +1,16 @@
-import { chromium, type Browser, type Page } from 'playwright-core';
-import { afterAll, beforeAll, inject, test } from 'vitest';
+import type { Page } from 'playwright-core';
+import { test } from 'vitest';
 import signIn from '../scripts/sign-in.mjs';
+import { phone, useApp } from './served-app.ts';
 
-let browser: Browser;
-beforeAll(async () => {
-  browser = await chromium.launch({ executablePath: process.env.CHROMIUM });
-});
-afterAll(() => browser.close());
+const app = useApp();
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click();
 
 /** A phone on which the user looks at a group. */
 async function openGroup(user: string): Promise<Page> {
-  const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
-  const page = await (await browser.newContext(phone)).newPage();
-  await page.goto(inject('address'));
+  const page = await (await app.browser.newContext(phone)).newPage();
+  await page.goto(app.address);
   await signIn(page, undefined, user);
   await page.getByText('Social', { exact: true }).click();
   await press(page, 'My Groups');

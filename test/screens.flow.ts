@@ -1,41 +1,40 @@
 import { readdirSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
-import { chromium, type Browser, type Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, inject, test } from 'vitest';
+import type { BrowserContextOptions, Page } from 'playwright-core';
+import { expect, test } from 'vitest';
 import { findBarriers } from './barriers.ts';
+import { computer, phone, startApp, type PrepareSuite } from './served-app.ts';
 
 type Road = (page: Page, look: (name: string) => Promise<void>) => Promise<void>;
 
 const looks = fileURLToPath(new URL('../scripts/looks/', import.meta.url));
-const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
-const computer = { viewport: { width: 1280, height: 800 } };
-let browser: Browser;
 
-beforeAll(async () => {
-  browser = await chromium.launch({ executablePath: process.env.CHROMIUM });
+interface Device {
+  name: string;
+  startPage: string;
+  options: BrowserContextOptions;
+  /** Decides how the stand-in answers this device. */
+  prepareSuite?: PrepareSuite;
+}
+
+const devices: Device[] = [
+  { name: 'a phone', startPage: '', options: phone },
+  { name: 'a computer', startPage: 'browser.html', options: computer },
+];
+
+// Each road has a company and a browser of its own, so that several can be walked at once.
+test.concurrent.for(
+  readdirSync(looks).flatMap((file) => devices.map((device) => [file, device.name, device] as const)),
+)('every screen of %s on %s can be read, heard and used by keys', async ([file, , device], { onTestFinished }) => {
+  const app = await startApp(device.prepareSuite);
+  onTestFinished(app.close);
+  const page = await (await app.browser.newContext(device.options)).newPage();
+  await page.goto(`${app.address}/${device.startPage}`);
+  const { default: walk } = (await import(looks + file)) as { default: Road };
+  const barriers: Record<string, string[]> = {};
+  await walk(page, async (name) => {
+    const found = await findBarriers(page);
+    if (found.length) barriers[name] = found;
+  });
+  expect(barriers).toEqual({});
 });
-afterAll(() => browser.close());
-
-const devices = [
-  ['a phone', '', phone],
-  ['a computer', 'browser.html', computer],
-] as const;
-
-test.each(readdirSync(looks).flatMap((file) => devices.map((device) => [file, ...device] as const)))(
-  'every screen of %s on %s can be read, heard and used by keys',
-  async (file, _, path, device) => {
-    const page = await (await browser.newContext(device)).newPage();
-    const address = inject('address');
-    // The company starts afresh, without the records of the road before.
-    await page.request.get(`${address}/tarvex/trial?kind=reset`);
-    await page.goto(`${address}/${path}`);
-    const { default: walk } = (await import(looks + file)) as { default: Road };
-    const barriers: Record<string, string[]> = {};
-    await walk(page, async (name) => {
-      const found = await findBarriers(page);
-      if (found.length) barriers[name] = found;
-    });
-    expect(barriers).toEqual({});
-    await page.context().close();
-  },
-);

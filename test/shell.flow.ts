@@ -1,6 +1,8 @@
-import { chromium } from 'playwright-core';
-import { expect, inject, test } from 'vitest';
+import { expect, test } from 'vitest';
 import documents from '../scripts/looks/documents.mjs';
+import { phone, useApp } from './served-app.ts';
+
+const app = useApp();
 
 type Callback = ((value: unknown) => void) | null;
 
@@ -15,17 +17,11 @@ function installShell(): void {
 
 // Asset loaders of shells may not know the type of a file that ends in .mjs.
 test('in a native shell the app needs the bridge call alone, and no .mjs file', async () => {
-  const browser = await chromium.launch({ executablePath: process.env.CHROMIUM });
-  try {
-    const phone = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
-    const page = await (await browser.newContext(phone)).newPage();
-    await page.route('**/*.mjs', (route) => route.abort());
-    await page.addInitScript(installShell);
-    await page.goto(inject('address'));
-    await documents(page, async () => {});
-    const hostUrl = await page.evaluate(() => (window as unknown as { _getHostURL(): string })._getHostURL());
-    expect(hostUrl).toBe(inject('address'));
-  } finally {
-    await browser.close();
-  }
+  const page = await (await app.browser.newContext(phone)).newPage();
+  await page.route('**/*.mjs', (route) => route.abort());
+  await page.addInitScript(installShell);
+  await page.goto(app.address);
+  await documents(page, async () => {});
+  const hostUrl = await page.evaluate(() => (window as unknown as { _getHostURL(): string })._getHostURL());
+  expect(hostUrl).toBe(app.address);
 });

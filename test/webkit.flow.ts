@@ -3,6 +3,7 @@ import { fileURLToPath } from 'node:url';
 import { describe, expect, inject, test } from 'vitest';
 import signIn from '../scripts/sign-in.mjs';
 import { openWebKitPage } from '../scripts/webkit/browser.mjs';
+import { serveApp } from './served-app.ts';
 
 type Page = Awaited<ReturnType<typeof openWebKitPage>>;
 type Road = (page: Page, look: () => Promise<void>) => Promise<void>;
@@ -11,15 +12,17 @@ const looks = fileURLToPath(new URL('../scripts/looks/', import.meta.url));
 const roads = readdirSync(looks).map((file) => file.replace('.mjs', ''));
 const webKit = inject('webKit');
 
-/** Each page has a browser of its own, so that several can be used at once. */
+/** Each page has a browser and a stand-in of its own, so that several can be used at once. */
 async function visit(path: string, without: readonly string[], use: (page: Page) => Promise<void>): Promise<void> {
+  const app = await serveApp();
   const page = await openWebKitPage(webKit!, { width: 390, height: 844, without });
   try {
-    await page.goto(`${inject('address')}/${path}`);
+    await page.goto(`${app.address}/${path}`);
     await use(page);
     expect(await page.readFaults()).toEqual([]);
   } finally {
     await page.close();
+    await app.close();
   }
 }
 
