@@ -34,6 +34,10 @@ const optionsOf = (options: Record<string, string>) => ({
   DETAILS: Object.entries(options).map(([id, value]) => ({ id, value })),
 });
 
+/** Whether a list exists for each user only: the fields that show it name it as theirs. */
+const isPersonal = ({ objects }: Company, name: string) =>
+  objects.some(({ forms }) => forms.some(({ columns }) => columns.some(({ optionList }) => optionList === name)));
+
 /** Options of a column by the column's name, or of all columns of an object by the object's name. */
 function scopeData({ objects }: Company, name: string) {
   const columns = (object: SuiteObject) => object.forms.flatMap((form) => form.columns);
@@ -94,7 +98,8 @@ export const conversations: Conversation[] = [
     answer({ suite: { company }, session: { user }, path }) {
       const [owner, file] = path.slice(scopeFolder.length).split('/');
       const data = scopeData(company, nameOf(path));
-      return data && (!file || owner?.toUpperCase() === user.code.toUpperCase()) ? json(data) : notFound;
+      const isThere = file ? owner?.toUpperCase() === user.code.toUpperCase() : !isPersonal(company, nameOf(path));
+      return data && isThere ? json(data) : notFound;
     },
   },
 ];

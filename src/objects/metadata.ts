@@ -150,8 +150,8 @@ function askLayout({ objName, formNo, formName, tabType, editor, ...question }: 
 /** Loads the options of a list field into `field.options`. Rejects when there are none. */
 export async function loadOptions(field: FormField): Promise<void> {
   const [, model, name = ''] = /^(model:)?(.*)$/.exec(field.optionList) ?? [];
-  const { getDataModelData, readScopeFile } = await import('../offline/index.ts');
-  const text = model ? await getDataModelData(name) : await readScopeFile(name, true);
+  const { getDataModelData, readOptionFile } = await import('../offline/index.ts');
+  const text = model ? await getDataModelData(name) : await readOptionFile(name);
   const options = [...parseDataModelJsonToOptionMap(text)].map(([shown, code]): [string, string] => [code, shown]);
   if (!options.length) throw new Error(`${field.optionList} holds no options`);
   field.options = new Map(options);

@@ -1,5 +1,5 @@
 import { checkNull, debugLog, messageOf, plainAlert, VeltoConstants } from '../base/index.ts';
-import { askSuite } from '../net/index.ts';
+import { askSuite, SuiteFailure } from '../net/index.ts';
 import { userCopy } from '../storage/index.ts';
 import type { MVeltoOffline } from './transaction.ts';
 
@@ -13,18 +13,38 @@ function isJson(text: string): boolean {
   }
 }
 
+/** Name of the copy of a file that all users share. */
+const sharedName = (name: string) => `SCOPE_DATA/${name}`;
+
 /**
  * Options of an object's list fields, as a JSON text: the device's copy, else the server's file, which is then copied.
  * Files that all users share and those of one user have the same names, so their copies have different ones.
  */
 export async function readScopeFile(name: string, isShared = false): Promise<string> {
-  const copy = userCopy(isShared ? `SCOPE_DATA/${name}` : name);
+  const copy = userCopy(isShared ? sharedName(name) : name);
   const storedText = checkNull(await copy.read());
   if (storedText) return storedText;
   const path = ['SCOPE_DATA', ...(isShared ? [] : [VeltoConstants.userId]), `${name}.json`].map(encodeURIComponent);
   const text = await askSuite({ servlet: `resource/HeaderDataFiles/${path.join('/')}`, quiet: true });
   if (isJson(text)) await copy.keep(text);
   return text;
+}
+
+/**
+ * Options of one list field, as a JSON text: the user's own file or, where there is none, the one that all users share.
+ */
+export async function readOptionFile(name: string): Promise<string> {
+  const hasOwnCopy = Boolean(checkNull(await userCopy(name).read()));
+  const hasSharedCopy = !hasOwnCopy && Boolean(checkNull(await userCopy(sharedName(name)).read()));
+  try {
+    const text = await readScopeFile(name, hasSharedCopy);
+    if (isJson(text)) return text;
+  } catch (error) {
+    // A server that fails may still have the user's own file.
+    const isMissing = error instanceof SuiteFailure && error.answer?.status === 404;
+    if (hasSharedCopy || !isMissing) throw error;
+  }
+  return readScopeFile(name, true);
 }
 
 /**

@@ -146,6 +146,20 @@ test('a document goes to the transaction as the server knows it', async () => {
   expect(upload.url + upload.body).toContain('LATER');
 });
 
+test('a list whose file cannot be loaded says so, and another try brings it', async () => {
+  // The form asks for it before its page does.
+  suite.try('status500', { match: 'item_group', times: 2 });
+  const { box } = await open('wo_observ_entry');
+  const text = () => box('goods_group').parentElement!.textContent;
+  await vi.waitFor(() => expect(text()).toContain('This list could not be loaded.'));
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await vi.waitFor(() => expect(text()).toContain('Dry goods'));
+  expect(text()).not.toContain('could not be loaded');
+  // The file that all users share is only asked for where the user has none.
+  const files = suite.requests.flatMap(({ url }) => /SCOPE_DATA([^?]*)/.exec(url)?.[1] ?? []);
+  expect(files).toEqual(Array(3).fill('/MAYA/item_group.json'));
+});
+
 describe('a step waits for a document that is being sent', () => {
   const choose = async (trial: Parameters<TestSuite['try']>[0]) => {
     const shown = showFields([{ name: 'label', editStyle: 'document' }]);

@@ -2,6 +2,7 @@ import { getDefaultDisplayName, VeltoConstants } from '../../base/index.ts';
 import { writeFieldId, type DataType, type EditStyle, type FormField } from '../../contract/index.ts';
 import {
   AnswerOptionsInput,
+  failureNote,
   findFormat,
   FormatInput,
   InputListWidget,
@@ -134,13 +135,23 @@ export const hasSeveralValues = ({ editStyle, format }: FormField): boolean =>
 const optionsOf = ({ options }: FormField) => Array.from(options ?? [], ([code, shown]) => [shown, code] as const);
 
 const list: InputFactory = (settings, field) => {
-  const box = new ListField({ ...settings, options: optionsOf(field) });
-  // The options could not be loaded with the form.
-  if (!field.options)
-    void loadOptions(field).then(
-      () => box.setOptions(optionsOf(field)),
-      () => {},
-    );
+  if (field.options) return new ListField({ ...settings, options: optionsOf(field) });
+  // The options could not be loaded with the form. Until they are there, the field shows the code that it has.
+  const value = settings.host.getValue(settings.fieldId);
+  const box = new ListField({ ...settings, options: value ? [[value, value]] : [] });
+  let note: HTMLElement | undefined;
+  const load = async () => {
+    note?.remove();
+    try {
+      await loadOptions(field);
+      box.setOptions(optionsOf(field));
+    } catch (error) {
+      note = failureNote('This list could not be loaded.', error, load);
+      note.classList.add('answer-note-short');
+      box.element.append(note);
+    }
+  };
+  void load();
   return box;
 };
 
