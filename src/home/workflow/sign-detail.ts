@@ -1,5 +1,6 @@
 import { exportToWindow, type AppScreen } from '../../base/index.ts';
 import {
+  expectContent,
   settledElsewhere,
   signServlet,
   type SignKind,
@@ -12,6 +13,7 @@ import { offerReview, type Review } from '../../objects/index.ts';
 import { failureNote, NavigationGrid, WallToWallPanel } from '../../widgets/index.ts';
 import { DecisionPopup, decisions, type Decision } from './decision-popup.ts';
 import { inbox, refusalOf } from './inbox.ts';
+import { incompleteNote, isIncomplete } from './page/incomplete.ts';
 import { createWorkflowFunctions, showChangedPlaces, workflowAttributes } from './page/workflow-functions.ts';
 import './workflow.css';
 
@@ -33,6 +35,8 @@ export class VeltoSignDetail extends WallToWallPanel {
   private readonly inbox = inbox();
   private readonly news = h('p', { class: 'workflow-news', role: 'status' });
   private page: ServedPage | null = null;
+  /** Says above the page that a part of it may be missing. */
+  private pageNote = h('div');
   private review: Review | undefined;
 
   constructor(
@@ -53,6 +57,7 @@ export class VeltoSignDetail extends WallToWallPanel {
     const heading = h('h2', { tabindex: -1 }, title || refId);
     const pageElement = h('div', { class: 'workflow-page' });
     this.page = new ServedPage(pageElement, workflowAttributes);
+    this.pageNote = h('div');
     const parts = [
       this.news,
       h(
@@ -61,6 +66,7 @@ export class VeltoSignDetail extends WallToWallPanel {
         heading,
         h('p', {}, [sender, label, refId, createDate].filter(Boolean).join(' · ')),
       ),
+      this.pageNote,
       this.page,
       ...(roles.length
         ? [h('section', { class: 'workflow-roles' }, h('h3', {}, 'Signatures'), h('ul', {}, ...roles.map(drawRole)))]
@@ -95,14 +101,17 @@ export class VeltoSignDetail extends WallToWallPanel {
 
   /** Loads the suite's page about the entry. */
   private async loadPage(): Promise<void> {
-    const { page, entry } = this;
+    const { page, pageNote, entry } = this;
     if (!page) return;
+    pageNote.replaceChildren();
     page.element.ariaBusy = 'true';
     page.element.textContent = 'Loading';
     try {
-      const markup = await this.ask('DETAIL');
+      const markup = expectContent(await this.ask('DETAIL'));
       if (page.disposed) return;
-      const functions = createWorkflowFunctions(page, (workflowId) => this.ask('INNER_DETAIL', { WF_ID: workflowId }));
+      const askInner = (workflowId: string) => this.ask('INNER_DETAIL', { WF_ID: workflowId });
+      const functions = createWorkflowFunctions(page, askInner, () => this.onBack());
+      if (isIncomplete(markup)) pageNote.append(incompleteNote(() => this.loadPage()));
       this.exportKeys(entry, functions.setWorkflowInnerDiv);
       await page.show(markup, functions);
       page.runLoadCalls();

@@ -61,6 +61,19 @@ test('a manager reads, approves with a remark and rejects; the next entry follow
   expect(find('#countWorkflow-label').textContent).toBe(String(waiting.length - 2));
 });
 
+test('a page that breaks off says so, can be loaded again, and keeps nobody from deciding', async () => {
+  await openInbox();
+  suite.try('half', { match: 'ACTION=DETAIL' });
+  await open('PQ-1004');
+  await vi.waitFor(() => expect(find('.contents').textContent).toContain('A part of this page may be missing.'));
+  press('Approve');
+  await vi.waitFor(() => expect(find('#workflow-remarks')).not.toBeNull());
+  find('.aprRejCloseLbl').click();
+  press('Try again');
+  await vi.waitFor(() => expect(find('.workflow-page').ariaBusy).toBeNull());
+  expect(find('.contents').textContent).not.toContain('may be missing');
+});
+
 test('the signature of a dear purchase takes the password, which travels as the sign-in sends it', async () => {
   await openInbox();
   await open('PQ-1004');

@@ -9,12 +9,24 @@ const accordion = { container: 'container1', toggle: 'h2', speed: 400 };
 /** Options of the field for the payment of leave, by their codes. */
 const encashModes: Partial<Record<string, string>> = { P: 'Pay Roll', V: 'Voucher' };
 
+/** Shows an element that the suite's page has hidden, by its visibility, its display or its attribute. */
+export function reveal(element: HTMLElement | null): void {
+  if (!element) return;
+  element.hidden = false;
+  element.style.visibility = 'visible';
+  element.style.display = '';
+  // A class of the page may hide it as well.
+  if (getComputedStyle(element).display === 'none') element.style.display = 'block';
+}
+
 /**
- * Functions that the suite's pages about leave and its payment may call. Pages without leave dates use `showInnerPart`.
+ * Functions that the suite's pages about leave and its payment may call. Pages without leave dates use `showInnerPart`;
+ * `close` leaves the page.
  */
 export function createLeaveFunctions(
   page: ServedPage,
   showInnerPart: (workflowId: string) => void,
+  close: () => void,
 ): Record<string, PageFunction> {
   const field = (id: string) => page.find<HTMLInputElement>(id);
   const valueOf = (id: string) => field(id)?.value ?? '';
@@ -59,7 +71,7 @@ export function createLeaveFunctions(
     innerDivFunction(workflowId: string) {
       if (!field('lve_date_fr')) return showInnerPart(workflowId);
       const show = () => {
-        for (const id of ['expandyDemoDiv', 'hideDiv']) page.find(id)?.style.setProperty('visibility', 'visible');
+        for (const id of ['expandyDemoDiv', 'hideDiv']) reveal(page.find<HTMLElement>(id));
         // The icon loads the details once. After a failure it can be pressed again.
         page.find('calanderIcn')?.removeAttribute('data-onclick');
         initExpandy();
@@ -83,6 +95,10 @@ export function createLeaveFunctions(
     assignValue,
     assignValuetxt,
     SelectEncMode,
+    closeScreen() {
+      close();
+      return true;
+    },
     setEncashMode: () => SelectEncMode(page.find<HTMLSelectElement>('encash_mode')?.value.trim()),
     PeriodCode({ value }: HTMLSelectElement) {
       const period = page.find('prd_code__payroll');

@@ -3,7 +3,8 @@ import { openInAppBrowser } from '../../../bridges/index.ts';
 import type { PageFunction, ServedPage } from '../../../kit/index.ts';
 import { askSuite, suiteAddress, tellFailure } from '../../../net/index.ts';
 import { makeAccordion } from './accordion.ts';
-import { createLeaveFunctions } from './leave-functions.ts';
+import { incompleteNote, isIncomplete } from './incomplete.ts';
+import { createLeaveFunctions, reveal } from './leave-functions.ts';
 
 /** Attributes that only the suite's approval pages use. `ServedPage` keeps their values as data attributes. */
 export const workflowAttributes = ['table_id', '__exp_col__', '__place_changed__'];
@@ -17,13 +18,24 @@ export function showChangedPlaces(page: ServedPage): void {
 
 const orElse = (text: string | undefined, other: string) => text?.trim() || other;
 
-/** Functions that the approval pages may call. `askInner` loads the part of a page that is shown on request. */
-export function createWorkflowFunctions(page: ServedPage, askInner: (workflowId: string) => Promise<string>) {
+/**
+ * Functions that the approval pages may call. `askInner` loads the part of a page that is shown on request, `close`
+ * leaves the page.
+ */
+export function createWorkflowFunctions(
+  page: ServedPage,
+  askInner: (workflowId: string) => Promise<string>,
+  close: () => void,
+) {
   const run = (work: Promise<unknown>) => void work.catch((error) => tellFailure(error));
 
   async function setWorkflowInnerDiv(workflowId: string, ...expanderIds: string[]): Promise<void> {
     const expander = page.find(orElse(expanderIds.at(-1), 'expanderDiv'));
-    if (expander) await page.put(expander, await askInner(workflowId));
+    if (!expander) return;
+    const markup = await askInner(workflowId);
+    await page.put(expander, markup);
+    const reload = () => run(setWorkflowInnerDiv(workflowId, ...expanderIds));
+    if (isIncomplete(markup)) expander.prepend(incompleteNote(reload));
   }
 
   async function innerDivFunction(
@@ -37,7 +49,7 @@ export function createWorkflowFunctions(page: ServedPage, askInner: (workflowId:
   ): Promise<void> {
     const expander = orElse(expanderId, 'expanderDiv');
     await setWorkflowInnerDiv(workflowId, expander);
-    for (const id of [expander, orElse(hiddenId, 'hideDiv')]) page.find(id)?.style.setProperty('visibility', 'visible');
+    for (const id of [expander, orElse(hiddenId, 'hideDiv')]) reveal(page.find<HTMLElement>(id));
     // The icon loads the part only once.
     page.find(orElse(imageId, 'calanderIcn'))?.removeAttribute('data-onclick');
     const settings = { container: orElse(container, 'container1'), toggle: orElse(toggle, 'h2') };
@@ -92,6 +104,6 @@ export function createWorkflowFunctions(page: ServedPage, askInner: (workflowId:
     toggle_visibility,
     toggleSTPVisibility,
   };
-  return { ...functions, ...createLeaveFunctions(page, functions.innerDivFunction) } as typeof functions &
+  return { ...functions, ...createLeaveFunctions(page, functions.innerDivFunction, close) } as typeof functions &
     Record<string, PageFunction>;
 }
