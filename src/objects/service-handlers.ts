@@ -25,6 +25,8 @@ export interface ServiceCall {
   /** An open editor that runs the action, and the number of the row at hand. */
   editor?: { editorId: string; domId: number };
   quiet?: boolean;
+  /** Gets the sentence with which the server has answered. By default, the user reads it at once. */
+  tell?(words: string): void;
 }
 
 const withoutLastColon = (text: string) => text.replace(/:$/, '');
@@ -42,7 +44,7 @@ export async function callServiceHandler(
   action: ActionInfoBean,
   keyNames: string,
   keyValues: string,
-  { editor, quiet }: ServiceCall = {},
+  { editor, quiet, tell = plainAlert }: ServiceCall = {},
 ): Promise<string> {
   const header = writeServiceHeader(objName, action, editor?.domId);
   const parameters = {
@@ -66,6 +68,6 @@ export async function callServiceHandler(
   if (action.serviceHandler !== stateHandler) return answer;
   // The answer is a word or a sentence, which the changed column may follow.
   const words = expectNoRefusal(answer.split('~SEP~')[0]!);
-  if (words) plainAlert(words);
+  if (words) tell(words);
   return answer;
 }

@@ -398,6 +398,24 @@ test('chosen rows take the actions of the object', async () => {
   await vi.waitFor(() => expect(confirm.mock.lastCall?.[0]).toBe('Confirm York Road Minimart (SO-1138)?'));
   button('End selection').click();
 
+  // A sentence may be a refusal: the user reads it, and the list shows what is so.
+  const answer = suite.answer.bind(suite);
+  const spy = vi
+    .spyOn(suite, 'answer')
+    .mockImplementation((request) =>
+      request.url.includes('WebQXTServiceHandlerServlet2')
+        ? Promise.resolve({ status: 200, type: 'text/plain', body: 'The credit limit is reached.' })
+        : answer(request),
+    );
+  confirm.mockResolvedValue(true);
+  const requestCount = countRequests(data);
+  hold(elements()[2]!);
+  button('Confirm').click();
+  await vi.waitFor(() => expect(window.alert).toHaveBeenCalledWith('The credit limit is reached.'));
+  await vi.waitFor(() => expect(countRequests(data)).toBeGreaterThan(requestCount));
+  expect(texts()[2]).toMatch(/Open$/);
+  spy.mockRestore();
+
   hold(elements()[1]!);
   elements()[0]!.click();
   button('Open').click();

@@ -1,4 +1,4 @@
-import { debugLog, Events, messageOf, VeltoConstants, writeTraceLog } from '../../base/index.ts';
+import { debugLog, Events, messageOf, plainAlert, VeltoConstants, writeTraceLog } from '../../base/index.ts';
 import {
   readTopSearches,
   readTransaction,
@@ -226,6 +226,8 @@ export class VeltoHomePage {
   /** Runs an action of the object on records, one after the other. Returns the refused ones with the reasons. */
   async performActionOnSelection(action: ActionInfoBean, rows: readonly FeedRow[]): Promise<Refusal[]> {
     const refused: Refusal[] = [];
+    /** Sentences with which the server has answered. They may say that nothing was changed. */
+    const sentences = new Set<string>();
     const kind = getActionKind(action);
     for (const row of rows) {
       const names = row.state?.pkNames ?? this.details.keyFields;
@@ -234,8 +236,12 @@ export class VeltoHomePage {
           await downloadRecord(action, this.objName, keyOf(row));
           continue;
         }
-        const answer = await callServiceHandler(this.objName, action, names.join(':'), keyOf(row), { quiet: true });
-        if (kind === 'remove') this.remove(row);
+        let sentence = '';
+        const tell = (words: string) => void (sentence = words);
+        const call = { quiet: true, tell };
+        const answer = await callServiceHandler(this.objName, action, names.join(':'), keyOf(row), call);
+        if (sentence) sentences.add(sentence);
+        else if (kind === 'remove') this.remove(row);
         else
           this.showChanged({
             ...row,
@@ -246,12 +252,14 @@ export class VeltoHomePage {
         // The other records would fail for the same reason.
         if (error instanceof SuiteFailure && ['network', 'session'].includes(error.reason)) {
           const others = rows.slice(rows.indexOf(row) + 1);
-          return [...refused, ...others.map((other) => ({ row: other, reason: 'Not tried.' }))];
+          refused.push(...others.map((other) => ({ row: other, reason: 'Not tried.' })));
+          break;
         }
       }
     }
+    if (sentences.size) plainAlert([...sentences].join('\n'));
     // A reload also removes deleted records from the device's copies.
-    if (kind === 'remove' && refused.length < rows.length) void this.refresh();
+    if (sentences.size || (kind === 'remove' && refused.length < rows.length)) void this.refresh();
     return refused;
   }
 
