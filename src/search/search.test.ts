@@ -31,6 +31,7 @@ function button(name: string | RegExp) {
   const all = page.getByRole('button', { name, exact: true });
   return document.querySelector('dialog:modal') ? all.last() : all.first();
 }
+const options = () => [...document.querySelectorAll('[aria-label^="Options of"]')].map(({ ariaLabel }) => ariaLabel);
 const press = (name: string | RegExp) => userEvent.click(button(name));
 const tick = (name: string | RegExp) => userEvent.click(page.getByLabelText(name).first());
 const countRequests = (text: string) =>
@@ -283,6 +284,28 @@ test('own quick filters of a column and of an expression are made, enabled by de
   await press('Remove');
   await vi.waitFor(() => expect(texts().length).toBeGreaterThan(10));
   again.close();
+});
+
+test('the quick filters stay when the server confirms a change in a word, and one that was removed is gone', async () => {
+  const answer = suite.answer.bind(suite);
+  vi.spyOn(suite, 'answer').mockImplementation(async (request) => {
+    const whole = await answer(request);
+    return new TextDecoder().decode(request.body as Uint8Array).includes('QUICK_FLTR')
+      ? { ...whole, body: 'Success' }
+      : whole;
+  });
+  const screen = await open('invoice');
+  await press('Smart Filter');
+  await vi.waitFor(() => expect(options()).not.toHaveLength(0));
+  const names = options();
+  await press(/^Options of/);
+  await press('Save Values');
+  await vi.waitFor(() => expect(countRequests('GET_TAG_DTL')).toBe(2));
+  await vi.waitFor(() => expect(options()).toEqual(names));
+  await press(/^Options of/);
+  await press('Remove');
+  await vi.waitFor(() => expect(options()).toEqual(names.slice(1)));
+  screen.close();
 });
 
 test('without a network a list with a period is as it was last seen, and no other period takes its place', async () => {

@@ -1,10 +1,20 @@
-import { Events, VeltoConstants, whileBusy } from '../../base/index.ts';
+import { Events, messageOf, plainAlert, VeltoConstants, whileBusy, writeLog } from '../../base/index.ts';
 import { expectNoRefusal, readFeedSettings, type FeedSettings } from '../../contract/index.ts';
 import { askSuite, type Parameters } from '../../net/index.ts';
-import { askCached, keepCached, requestServlet } from '../../objects/index.ts';
+import { askAnew, askCached, forgetAnswer, keepCached, requestServlet } from '../../objects/index.ts';
 
 /** Title of the group of all expressions. No other filter may have this name. */
 export const expressionsTitle = 'Filter condition';
+
+/** Codes by which the server refuses a new filter: its name, or its column, has one already. */
+const refusalCodes = ['Exist', 'columnExist'];
+
+/** Whether an answer holds the settings, and not only a word about a change. */
+function holdsSettings(answer: string): boolean {
+  if (!answer.trimStart().startsWith('<')) return false;
+  const { filters, tags } = readFeedSettings(answer);
+  return filters.length + tags.length > 0;
+}
 
 /** The user's quick filters and tags for an object. The server stores them, and the device has a copy. */
 export class SettingsStore {
@@ -25,14 +35,29 @@ export class SettingsStore {
     this.setSettings(await askCached({ ...this.createRequest('GET_TAG_DTL'), isRepeatable: true, name: this.name }));
   }
 
-  /** Changes the settings on the server. Returns its code for a refusal, such as "Exist", or an empty text. */
-  async change(action: string, more: Parameters): Promise<string> {
-    const text = await whileBusy(() => askSuite(this.createRequest(action, more)));
-    expectNoRefusal(text);
-    if (/^\w+$/.test(text.trim())) return text.trim();
-    this.setSettings(text);
-    await keepCached(this.name, text);
-    return '';
+  /** Changes the settings on the server. Returns one of the `refusalCodes` if it refuses a filter, or an empty text. */
+  change(action: string, more: Parameters): Promise<string> {
+    return whileBusy(async () => {
+      const text = await askSuite(this.createRequest(action, more));
+      const words = expectNoRefusal(text);
+      if (refusalCodes.includes(words)) return words;
+      if (words) plainAlert(words);
+      if (holdsSettings(text)) {
+        this.setSettings(text);
+        await keepCached(this.name, text);
+      } else await this.reload();
+      return '';
+    });
+  }
+
+  /** Loads the settings after a change whose answer does not hold them. If that fails, the earlier ones stay. */
+  private async reload(): Promise<void> {
+    forgetAnswer(this.name);
+    try {
+      this.setSettings(await askAnew({ ...this.createRequest('GET_TAG_DTL'), isRepeatable: true, name: this.name }));
+    } catch (error) {
+      writeLog(`The filters of ${this.objName} could not be reloaded: ${messageOf(error)}`);
+    }
   }
 
   private setSettings(text: string): void {
