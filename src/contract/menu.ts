@@ -77,9 +77,10 @@ export function readMenu(text: string): MenuTree {
 /**
  * `MVeltoFavouriteServlet?ACTION=FAVOURITE&APPL_NAME=SFA&LOGIN_MODE=MV`: the user's own short list, one for each
  * application. Settled: it is written as the menu is, with the title of its folder as an entry's `menuType`.
- * `ACTION=UPDATE` with `OBJ_NAME` and `UPDATE_FLAG=true` puts an object on it, and answers with the new list.
+ * `ACTION=UPDATE` with `OBJ_NAME` and `UPDATE_FLAG=true` puts an object on it. Its answer may be the new list, or a
+ * word. An empty answer to `FAVOURITE` is an empty list.
  */
-export const readFavourites = (text: string): MenuEntry[] => MenuEntry.readAll(parseXml(text));
+export const readFavourites = (text: string): MenuEntry[] => (text.trim() ? MenuEntry.readAll(parseXml(text)) : []);
 
 /**
  * `WEBQXTRIARequestHandlerServlet?ACTION=GET_APPL_MST_INFO`: the user's applications. Settled:

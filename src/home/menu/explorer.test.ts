@@ -7,6 +7,7 @@ import type { WallToWallPanel } from '../../widgets/index.ts';
 import { contribute } from '../contribution.ts';
 import { alerts, beginSession, defineDoubles, opened } from '../for-tests.ts';
 import { userMenu } from '../../objects/index.ts';
+import { VeltoMobFvrtGridGen } from './favourites.ts';
 
 const state = VeltoGlobal.getInstance();
 let suite: TestSuite;
@@ -73,6 +74,18 @@ test("a new session sees the device's copy of the menu, until the server has tol
   await openMenu('Sales');
   await menuShows('Sales Orders', 'Customer Visits', 'New Sales Order');
   expect(textOf('.titleLabel')).toBe('Sales');
+});
+
+test.each([
+  ['<Root/><!-- 0 entries -->', 'There is nothing in this menu.'],
+  ['<Root><MenuEntry id="SFA.1.0.0.0.0" title="Sales" menuType="FOLDER"/></Root>\r\n<!-- 1 entry -->', 'Sales'],
+])('the suite may write a menu in its own way: %s', async (body, text) => {
+  const answer = suite.answer.bind(suite);
+  vi.spyOn(suite, 'answer').mockImplementation((request) =>
+    request.url.includes('EXPLORER') ? Promise.resolve({ status: 200, type: 'text/xml', body }) : answer(request),
+  );
+  await openScreen('explorer', 'Explorer');
+  await vi.waitFor(() => expect(textOf('.menu-rows')).toContain(text));
 });
 
 test('a menu that cannot be loaded says so, and is asked for again', async () => {
@@ -145,8 +158,15 @@ test('an entry offers to become a favourite, and its object to add to', async ()
     row.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
   };
   offer();
+  // The suite may confirm the change without the new list.
+  const answer = suite.answer.bind(suite);
+  vi.spyOn(suite, 'answer').mockImplementation(async (request) => {
+    const whole = await answer(request);
+    return request.url.includes('ACTION=UPDATE') ? { ...whole, body: 'Success' } : whole;
+  });
   press('Add to Favourite');
   await vi.waitFor(() => expect(row.textContent).toContain('Added to your favourites.'));
+  expect(VeltoMobFvrtGridGen.getInstance().value).toHaveLength(2);
   expect(suite.company.favourites.get('MAYA SFA')).toEqual(['customer', 'sales_order']);
   offer();
   press('Add New');

@@ -1,12 +1,22 @@
 import { getCommonParams, perSession, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
 import { readFavourites, type MenuEntry } from '../../contract/index.ts';
-import { askAnew, cachedSource, SuiteAnswer, type CachedQuestion } from '../../objects/index.ts';
+import { askForChange } from '../../net/index.ts';
+import { cachedSource, keepCached, SuiteAnswer, type CachedQuestion } from '../../objects/index.ts';
 
 const parametersFor = (ACTION: string) => ({
   ACTION,
   APPL_NAME: VeltoConstants.conApplNm,
   LOGIN_MODE: VeltoGlobal.getInstance().loginMode,
 });
+
+function canBeRead(answer: string): boolean {
+  try {
+    readFavourites(answer);
+    return true;
+  } catch {
+    return false;
+  }
+}
 
 /** The user's favourites among the current application's menu entries. */
 export class VeltoMobFvrtGridGen extends SuiteAnswer<MenuEntry[]> {
@@ -21,15 +31,21 @@ export class VeltoMobFvrtGridGen extends SuiteAnswer<MenuEntry[]> {
         ...(VeltoGlobal.getInstance().isHostedMode() ? {} : Object.fromEntries(getCommonParams())),
       },
       name: `${VeltoConstants.userId}_FAVOURITE`,
+      isUsable: canBeRead,
     };
     super({ ...cachedSource(question, readFavourites), showsCopyFirst: true });
     this.question = question;
   }
 
-  /** Adds an entry's object to the favourites. The server answers with the new list. */
+  /** Adds an entry's object to the favourites. If the server does not answer with the new list, it is asked for it. */
   async add({ objName }: MenuEntry): Promise<void> {
+    const { servlet, name } = this.question;
     const parameters = { ...parametersFor('UPDATE'), OBJ_NAME: objName, UPDATE_FLAG: 'true' };
-    this.set(readFavourites(await askAnew({ ...this.question, parameters })));
+    const answer = await askForChange({ servlet, parameters });
+    const entries = canBeRead(answer) ? readFavourites(answer) : [];
+    if (!entries.length) return this.reload();
+    this.set(entries);
+    await keepCached(name, answer);
   }
 }
 

@@ -21,7 +21,6 @@ export class VeltoExpFeedGen extends SuiteAnswer<MenuTree> {
         ...(VeltoGlobal.getInstance().isHostedMode() ? {} : Object.fromEntries(getCommonParams())),
       },
       name: `${VeltoConstants.userId}_/tarvex/RIAWizardHandlerServlet?ACTION=EXPLORER`,
-      isUsable: (text: string) => text.trimEnd().endsWith('</Root>'),
     };
     super({ ...cachedSource(question, readMenu), showsCopyFirst: true });
     this.events.on('change', ({ value }) => {
