@@ -14,7 +14,8 @@ import { attributeRecord } from './records.ts';
  *   answer. `USER_ARG` is the person whose calendar it is.
  * - `GET_OBJNAME` gives the `object` to add at `eventDate`, in place of an open slot.
  * - `SAVE_DATA` with `id`, `eventStartDate` and `eventEndDate`, and `DEL_TRAN` with `id`, `pkValues` and `lineNo`,
- *   answer "Success", or `calendarRefusal` when the entry stays as it was. `id` is the object's name, "_" and the
+ *   answer "Success", or `calendarRefusal` when the entry stays as it was. So it does after an empty answer to
+ *   `SAVE_DATA`. A sentence is shown to the user. `id` is the object's name, "_" and the
  *   transaction's key.
  * - `SUBMIT_PLAN` and `CONFIRM_PLAN` with `YEAR`, `month` and `USER_ARG` answer the words that the user reads.
  * - `SynchronizeCalendarDataServlet?filePath=…` writes the file of a spreadsheet anew; `CalendarDownloadServlet` with

@@ -188,6 +188,22 @@ test('after a lost answer the calendar shows what the server has done', async ()
   await vi.waitFor(() => expect(entryOf('PV-1')).toBeFalsy());
 });
 
+test('a refused change is told as such, whatever word the server has for it', async () => {
+  await open();
+  await vi.waitFor(() => expect(entryOf('PV-1')).toBeTruthy());
+  entryOf('PV-1').focus();
+  suite.try('no', { match: 'ACTION=SAVE_DATA' });
+  await userEvent.keyboard('{Alt>}{ArrowRight}{/Alt}');
+  await vi.waitFor(() =>
+    expect(alert).toHaveBeenCalledWith(expect.stringMatching(/^Customer PV-1 could not be moved\./)),
+  );
+  suite.try('no', { match: 'ACTION=SUBMIT_PLAN' });
+  await vi.waitFor(() => {
+    button('Submit plan').click();
+    expect(alert).toHaveBeenCalledWith(expect.stringMatching(/^The plan could not be submitted\./));
+  });
+});
+
 test('a spreadsheet is made of a new answer only', async () => {
   await open();
   await vi.waitFor(() => expect(entryOf('PV-1')).toBeTruthy());

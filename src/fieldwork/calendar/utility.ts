@@ -9,10 +9,10 @@ import {
   whileBusy,
 } from '../../base/index.ts';
 import {
-  calendarRefusal,
   calendarServlet,
   entryKey,
   EntryObject,
+  expectNoRefusal,
   MenuEntry,
   readCalendarActions,
   readCalendarDefinition,
@@ -23,7 +23,7 @@ import {
   type CalendarActions,
 } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
-import { askSuite, SuiteFailure, tellFailure, type Parameters } from '../../net/index.ts';
+import { askSuite, failureText, SuiteFailure, tellFailure, type Parameters } from '../../net/index.ts';
 import { askCached, findCached, isObjOfflineEnabled, type ObjectStart } from '../../objects/index.ts';
 import { CalendarData, type Month } from './data.ts';
 import { addTime, periodOf, periodText } from './dates.ts';
@@ -151,7 +151,10 @@ export class VeltoCalendarUtility {
         eventStartDate: this.write(start),
         eventEndDate: this.write(entry.allDay ? addDays(end, -1) : end),
       });
-      if (!this.hasSucceeded(answer)) await showAlert(`${entry.title} could not be moved.`);
+      const refusal = `${entry.title} could not be moved.`;
+      // Without a word from the server the entry stays where it was.
+      if (answer.trim()) await this.tellOutcome(answer, refusal);
+      else await showAlert(refusal);
       await this.data.renew();
     });
   }
@@ -171,7 +174,7 @@ export class VeltoCalendarUtility {
         pkValues: entry.pkValues || `${this.writeDay(entry.start)},${this.holder.userArg || VeltoConstants.userId}`,
         lineNo: entry.linenoFldValues || undefined,
       });
-      if (!this.hasSucceeded(answer)) await showAlert(`${entry.title} could not be deleted.`);
+      await this.tellOutcome(answer, `${entry.title} could not be deleted.`);
       await this.data.renew();
     });
   }
@@ -188,12 +191,13 @@ export class VeltoCalendarUtility {
       )
         return;
       const parameters = { YEAR: date.getFullYear(), month: date.getMonth() + 1, USER_ARG: userArg };
-      const words = await this.change(
+      const answer = await this.change(
         action === 'C' ? 'CONFIRM_PLAN' : 'SUBMIT_PLAN',
         this.holder.calObjName,
         parameters,
       );
-      await showAlert(words);
+      const refusal = `The plan could not be ${action === 'C' ? 'confirmed' : 'submitted'}.`;
+      await this.tellOutcome(answer, refusal, answer.trim());
       await this.data.renew();
     });
   }
@@ -223,8 +227,15 @@ export class VeltoCalendarUtility {
     return formatDate(date, VeltoConstants.applDateFormat);
   }
 
-  private hasSucceeded(answer: string): boolean {
-    return answer.trim() !== '' && answer.trim() !== calendarRefusal;
+  /** Tells the user `refusal` if the server has refused a change, else its sentence, or else `success`. */
+  private async tellOutcome(answer: string, refusal: string, success = ''): Promise<void> {
+    let words: string;
+    try {
+      words = expectNoRefusal(answer) || success;
+    } catch (error) {
+      words = `${refusal}\n${failureText(error)}`;
+    }
+    if (words) await showAlert(words);
   }
 
   /** Asks the server to perform an action. Returns its answer. */
