@@ -1,3 +1,5 @@
+import { nullToEmpty } from '../base/index.ts';
+
 /**
  * The content library: documents that the suite keeps for its users, and the transactions that they belong to.
  *
@@ -24,7 +26,7 @@ export const contentLibraryPath = 'rest/contentLibrary/';
 export interface ContentReference {
   /** Reference series of the object. */
   refSer: string;
-  /** Its name, with "_" in place of blanks. */
+  /** Its name, with "_" in place of blanks; empty where the suite has none. */
   refSerDescr: string;
 }
 
@@ -56,9 +58,11 @@ export interface ContentRecord {
 export interface ContentData {
   userDocContents: ContentRecord[];
 }
+/** A document as the suite writes it. Any member may be missing. */
+type WrittenContent = Partial<Omit<ContentRecord, 'REFERENCES'>> & { REFERENCES?: Partial<ContentReference>[] };
 export interface ContentAnswer {
   result?: { status?: string; message?: string };
-  data?: { userDocContents?: Partial<ContentRecord>[] };
+  data?: { userDocContents?: WrittenContent[] };
   /** "A" associates documents, "D" deactivates them, "I" imports orders. */
   user_rights?: string;
 }
@@ -66,17 +70,20 @@ export interface ContentAnswer {
 /** Reads documents. Members that the answer lacks become empty. */
 export const readContents = (data: ContentAnswer['data']): ContentData => ({
   userDocContents: (data?.userDocContents ?? []).map((document) => ({
-    docId: document.docId ?? '',
-    docName: document.docName ?? '',
-    docType: document.docType ?? '',
-    shDescr: document.shDescr ?? '',
-    descr: document.descr ?? '',
+    docId: nullToEmpty(document.docId),
+    docName: nullToEmpty(document.docName),
+    docType: nullToEmpty(document.docType),
+    shDescr: nullToEmpty(document.shDescr),
+    descr: nullToEmpty(document.descr),
     docPages: Number(document.docPages) || 0,
     pinned: document.pinned === 'Y' ? 'Y' : 'N',
-    extractedData: document.extractedData ?? '',
-    REFERENCES: document.REFERENCES ?? [],
-    createdAt: document.createdAt ?? '',
-    createdBy: document.createdBy ?? '',
+    extractedData: nullToEmpty(document.extractedData),
+    REFERENCES: (document.REFERENCES ?? []).map(({ refSer, refSerDescr }) => ({
+      refSer: nullToEmpty(refSer),
+      refSerDescr: nullToEmpty(refSerDescr),
+    })),
+    createdAt: nullToEmpty(document.createdAt),
+    createdBy: nullToEmpty(document.createdBy),
     isShared: Boolean(document.isShared),
     isLocked: Boolean(document.isLocked),
   })),

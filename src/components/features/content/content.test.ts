@@ -159,6 +159,14 @@ test('a new order gets the values of the document, and joins the association whe
   await button('Close').click();
 });
 
+test('a kind of transaction without a name goes by its series', async () => {
+  const userDocContents = [{ docId: 'A', shDescr: 'Price list', REFERENCES: [{ refSer: 'S-ORD' }] }];
+  await show(ContentLibraryComponent, { response: { data: { data: { userDocContents } } } });
+  await page.getByRole('combobox', { name: 'Belongs to' }).click();
+  await page.getByRole('option', { name: 'S-ORD', exact: true }).click();
+  await expect.element(page.getByText('Price list')).toBeVisible();
+});
+
 test('no more than two series can be chosen', async () => {
   const all = await listContents(suite.company, maya());
   const userDocContents = ['A', 'B', 'C'].map((refSer, index) => ({
