@@ -25,17 +25,18 @@ export const placeOf = (record: PlaceTimeEntity): PlaceTimeEntity => ({
 });
 
 function readPlace(text: string): PlaceTimeEntity {
-  const record = JSON.parse(text) as PlaceTimeEntity;
-  if (typeof record?.pteId !== 'string' || typeof record.geoPos !== 'string') throw new Error('This is not a place.');
-  return placeOf(record);
+  const record = JSON.parse(text) as PlaceTimeEntity | null;
+  if (!record?.pteId || typeof record.geoPos !== 'string') throw new Error('This is not a place.');
+  return placeOf({ ...record, pteId: String(record.pteId) });
 }
 
-/** Reads a list of places. One that cannot be read is left out, and logged. */
+/** Reads a list of places. One that cannot be read is left out, and logged. Throws if that is so for all of them. */
 export function mapPTEs(answer: PlaceList | null): PlaceTimeEntity[] {
   const status = answer?.status;
   if (status === 'error') throw new Error('Session timeout...');
   if (!status || typeof status !== 'object') throw unreadable();
-  return Object.values(status).flatMap((text) => {
+  const texts = Object.values(status);
+  const places = texts.flatMap((text) => {
     try {
       return [readPlace(text)];
     } catch (error) {
@@ -43,6 +44,8 @@ export function mapPTEs(answer: PlaceList | null): PlaceTimeEntity[] {
       return [];
     }
   });
+  if (texts.length && !places.length) throw unreadable();
+  return places;
 }
 
 /** Reads the answer to a save: the place as the server has it. The area around it goes to the phone. */

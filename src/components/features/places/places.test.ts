@@ -45,6 +45,8 @@ test('one place that cannot be read hides no other', () => {
   expect(read[0]!.addDate.toISOString()).toBe('2026-11-02T09:12:00.000Z');
   expect(() => mapPTEs({ status: 'error' })).toThrow('Session timeout...');
   expect(() => mapPTEs(null)).toThrow(/cannot be read/);
+  expect(mapPTEs({ status: {} })).toEqual([]);
+  expect(() => mapPTEs({ status: { 9: '{"pteId": "9' } })).toThrow(/cannot be read/);
 });
 
 test('areas go to the phone with their pictures, also when one of these cannot be had', async () => {
