@@ -11,6 +11,8 @@ export interface InputListSettings extends TextSettings {
   lookup?(typed: string, signal: AbortSignal): Promise<string>;
 }
 
+const notAdded = 'Choose from the list, or press Enter to add this text';
+
 /** A box whose picked suggestions become tokens. A suggestion reads "value - key", its token "key - value". */
 export class InputListWidget extends VeltoTextBox<InputListSettings> {
   constructor(settings: InputListSettings) {
@@ -22,7 +24,12 @@ export class InputListWidget extends VeltoTextBox<InputListSettings> {
   /** Leaving the field does not add a text that was typed but not picked. */
   override handleEvent(event: Event): void {
     if (event.type !== 'change' || !event.isTrusted) super.handleEvent(event);
-    else if (this.control.value.trim()) this.shownFault = 'Choose from the list, or press Enter to add this text';
+    else this.shownFault = this.fault;
+  }
+
+  /** A text that was not added would be missing in the value. */
+  override get fault(): string {
+    return this.control.value.trim() ? notAdded : super.fault;
   }
 
   private createSuggestBox(): void {

@@ -292,7 +292,10 @@ describe('lists', () => {
     await userEvent.tab();
     expect([...field.element.querySelectorAll('li p')].map((token) => token.textContent)).toEqual(['G - Green, dark']);
     expect(host.get(fieldId)).toBe('Green, dark - G');
-    expect(field.shownFault).not.toBe('');
+    // The text that was not added stops the form.
+    expect([field.shownFault, field.fault]).toEqual(Array(2).fill(expect.stringContaining('press Enter')));
+    await userEvent.type(field.control, '{Enter}');
+    expect([host.get(fieldId), field.fault]).toEqual(['Green, dark - G~~re', '']);
   });
 });
 
