@@ -1,11 +1,13 @@
+import { nullToEmpty } from '../base/index.ts';
+
 /**
  * The assistant finds out what a sentence of the user means: one of the suite's intents, each with arguments. Settled:
  *
  * - A sentence, or an intent with its values, is a POST to the intent service. `INTENT_PARAM` in its address is an
  *   `IntentRequest` as JSON, the answer an `IntentAnswer` with the same `identity`. A request that is sent again with
  *   its `identity` counts once.
- * - The data model "intent_metadata" is an `IntentCatalogue`. Values of an argument come from a data model too, whose
- *   `DETAILS` are an entry without a meaning, a `ValuesHead`, and the values.
+ * - The data model "intent_metadata" is an `IntentCatalogue`, or its list of intents alone. Values of an argument come
+ *   from a data model too, whose `DETAILS` are an entry without a meaning, a `ValuesHead`, and the values.
  * - Markup passes the sanitiser, and templates are read as `<dynamic-template>` reads them.
  */
 export const intentCatalogue = 'intent_metadata';
@@ -47,6 +49,23 @@ export interface IntentCatalogue {
   INTENTS: IntentDefinition[];
   /** "speech" when the assistant listens as soon as it opens. */
   ASSISTANT_PREF_TYPE?: string;
+}
+
+/** Reads an intent, which may lack its arguments and names. */
+export const readIntent = (intent: Partial<IntentDefinition>): IntentDefinition => ({
+  ...intent,
+  VXQ_INTENT_ID: nullToEmpty(intent.VXQ_INTENT_ID),
+  INVOC_STRING: nullToEmpty(intent.INVOC_STRING),
+  INVOC_DESCR: nullToEmpty(intent.INVOC_DESCR) || nullToEmpty(intent.INVOC_STRING),
+  INTENT_ARGS: intent.INTENT_ARGS ?? [],
+});
+
+/** Reads the catalogue of intents, which may be a bare list of them. Null for any other answer. */
+export function readCatalogue(answer: unknown): IntentCatalogue | null {
+  const catalogue = (
+    Array.isArray(answer) ? { INTENTS: answer as unknown[] } : answer
+  ) as Partial<IntentCatalogue> | null;
+  return Array.isArray(catalogue?.INTENTS) ? { ...catalogue, INTENTS: catalogue.INTENTS.map(readIntent) } : null;
 }
 
 /**

@@ -151,6 +151,28 @@ test('an item is offered only in the goods that were chosen', async () => {
   await expect.poll(offered).toEqual(['Whole milk', 'Salted butter', 'Plain yoghurt', 'Cheddar, mature', 'Cream']);
 });
 
+test('a field whose choices cannot be read says so, and offers to ask again', async () => {
+  await open();
+  suite.try('half', { match: 'assistant_customers', times: 9 });
+  await say('New visit tomorrow');
+  await page.getByRole('textbox', { name: 'customer' }).fill('alb');
+  await expect.element(page.getByRole('alert')).toHaveTextContent(/The choices for "customer" are missing/);
+  suite.trials.length = 0;
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await expect.element(page.getByRole('button', { name: 'Albion Stores' })).toBeVisible();
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument();
+});
+
+test('a bare list of intents is read, and one without arguments is carried out at once', async () => {
+  const intents = [{ VXQ_INTENT_ID: 'OPEN_ORDERS', INVOC_STRING: 'Show my open orders' }];
+  const callDataModel: typeof pageFunctions.callDataModel = ({ datasourceKey }, succeed) =>
+    succeed(datasourceKey, JSON.stringify(intents));
+  exportToWindow({ callDataModel });
+  await open();
+  await page.getByRole('button', { name: 'Show my open orders' }).click();
+  await expect.poll(() => messages().at(-1)).toMatch(/^SO-1121/);
+});
+
 test('names of arguments are literal, and the longer one counts', () => {
   const names = ['cust', 'cust_city', 'a.b', 'targetid'];
   const intent: IntentDefinition = {

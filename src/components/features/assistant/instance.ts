@@ -39,6 +39,8 @@ export interface IntentForm {
 export interface ArgumentSuggestions {
   fieldName: string;
   values: readonly ValueEntry[];
+  /** The error message when the values cannot be loaded. */
+  fault?: string;
 }
 
 interface InstanceEvents {
@@ -166,3 +168,5 @@ export class AssistantInstance {
 }
 
 export const fieldOf = ({ fieldName, ARG_NAME }: IntentArgument): string => fieldName || ARG_NAME;
+/** Returns the words for an argument, as its empty field shows them. */
+export const nameOf = ({ ARG_DESCR, ARG_NAME }: IntentArgument): string => ARG_DESCR ?? ARG_NAME;

@@ -5,9 +5,10 @@ import {
   intentCatalogue,
   intentService,
   openHomeIntent,
+  readCatalogue,
+  readIntent,
   type IntentAnswer,
   type IntentArgument,
-  type IntentCatalogue,
   type IntentDefinition,
   type IntentRequest,
   type ValueEntry,
@@ -16,7 +17,14 @@ import { DataModelService, loadingValue } from '../../core/data-models.ts';
 import { page } from '../../core/page.ts';
 import { askForJson } from '../../core/server.ts';
 import { isWrittenDay } from './dates.ts';
-import { AssistantInstance, fieldOf, firstIdentity, type AssistantSettings } from './instance.ts';
+import {
+  AssistantInstance,
+  fieldOf,
+  firstIdentity,
+  nameOf,
+  type ArgumentSuggestions,
+  type AssistantSettings,
+} from './instance.ts';
 import { sentenceOf } from './invocation.ts';
 import { assistantName } from './response.ts';
 import { containsWords, ValueSuggestions } from './suggestions.ts';
@@ -60,8 +68,8 @@ export class VXQIntentService {
     try {
       const answers = this.dataModels.getDataModelData(intentCatalogue, '', '', true);
       const answer = await firstValueFrom(answers.pipe(filter((value) => value !== loadingValue)));
-      const catalogue = answer as Partial<IntentCatalogue> | null;
-      if (!Array.isArray(catalogue?.INTENTS)) throw new Error('The list of what I can do cannot be read.');
+      const catalogue = readCatalogue(answer);
+      if (!catalogue) throw new Error('The list of what I can do cannot be read.');
       instance.intentDM.set(catalogue);
       preference().set(catalogue.ASSISTANT_PREF_TYPE ?? '');
     } catch (error) {
@@ -115,7 +123,7 @@ export class VXQIntentService {
     const field = fieldOf(argument);
     if (instance.formValueEntities()[field]) return '';
     const typed = instance.formGroup()?.value[field]?.trim() ?? '';
-    const name = argument.ARG_DESCR ?? argument.ARG_NAME;
+    const name = nameOf(argument);
     if (!typed) return `Please fill in: ${name}.`;
     const isDay = argument.ARG_TYPE === 'date';
     if (isDay ? isWrittenDay(typed) : !argument.data_model_name) {
@@ -239,14 +247,15 @@ export class VXQIntentService {
   processIntentResponse({ Response }: Partial<IntentAnswer>, instanceId: string): void {
     if (typeof Response?.identity !== 'string') return;
     const instance = this.instance(instanceId);
-    const { identity, intent, didYouMean = [] } = Response;
+    const { identity } = Response;
+    const intent = Response.intent && readIntent(Response.intent);
     instance.addTesselMessage(identity, Response);
     const isOfForm = identity === instance.formIdentity && instance.formGroup() !== null;
     // An answer with an intent asks for changes: then the form stays, with its values.
     if (isOfForm && !intent) instance.cancelIntent();
     // An older answer must not replace the open form, nor the suggestions of the latest request.
     else if (identity !== instance.identity || (!isOfForm && instance.formGroup())) return;
-    instance.didYouMeanIntents.set(didYouMean);
+    instance.didYouMeanIntents.set((Response.didYouMean ?? []).map(readIntent));
     if (!intent) return;
     if (!isOfForm) instance.formIdentity = newIdentity();
     instance.openForm(intent);
@@ -273,16 +282,15 @@ export class VXQIntentService {
     const fieldName = fieldOf(argument);
     instance.inputFieldSuggestions.set({ fieldName, values: [] });
     const request = instance.inputFieldSuggestions();
-    const values = await this.suggestions.find(argument, instance).catch((error) => {
-      writeLog(`No values for ${fieldName}: ${messageOf(error)}`);
-      return [];
-    });
-    // The user has typed on, or is in another field.
-    if (instance.inputFieldSuggestions() !== request) return;
-    instance.inputFieldSuggestions.set({
-      fieldName,
-      values: values.filter(({ value }) => containsWords(value, typed)),
-    });
+    // While the user has not typed on, nor gone to another field
+    const show = (suggestions: Omit<ArgumentSuggestions, 'fieldName'>) =>
+      instance.inputFieldSuggestions() === request && instance.inputFieldSuggestions.set({ fieldName, ...suggestions });
+    try {
+      const values = await this.suggestions.find(argument, instance);
+      show({ values: values.filter(({ value }) => containsWords(value, typed)) });
+    } catch (error) {
+      show({ values: [], fault: `The choices for "${nameOf(argument)}" are missing. ${messageOf(error)}` });
+    }
   }
 
   /** Returns all values of an argument. Rejects if they cannot be loaded. */

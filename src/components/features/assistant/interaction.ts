@@ -85,6 +85,13 @@ export class InteractionComponent implements OnInit {
   });
   protected readonly filteredArgsData = computed(() => this.instance().inputFieldSuggestions());
   protected readonly firstValues = computed(() => this.filteredArgsData().values.slice(0, maxValues));
+  /** Asks again for the values that suit the field at hand. */
+  protected retryValues(): void {
+    const { fieldName } = this.filteredArgsData();
+    const form = this.instance().formGroup();
+    const argument = form?.intent.INTENT_ARGS.find((one) => fieldOf(one) === fieldName);
+    if (argument) void this.service.filterInputSuggestion(form?.value[fieldName] ?? '', argument, this.targetId());
+  }
   /** Message for the user: why the form or the preference could not be sent. */
   protected readonly refusal = signal('');
 

@@ -12,7 +12,7 @@ import {
 } from '@angular/core';
 import { mdiChevronRight } from '@mdi/js';
 import { IconComponent } from '../../core/icon.ts';
-import { fieldOf } from './instance.ts';
+import { fieldOf, nameOf } from './instance.ts';
 import { VXQIntentService } from './intent-service.ts';
 import { TouchClickDirective } from './touch-click.ts';
 
@@ -88,7 +88,7 @@ export class InvokeInputComponent implements OnInit {
     () => this.service.getInvokeArg(this.targetid(), this.userIntentArgKey()) ?? { ARG_NAME: '' },
   );
   private readonly field = computed(() => fieldOf(this.argument()));
-  protected readonly name = computed(() => this.argument().ARG_DESCR ?? this.argument().ARG_NAME);
+  protected readonly name = computed(() => nameOf(this.argument()));
   protected readonly text = computed(() => {
     const { formValueEntities, formGroup } = this.instance();
     return formValueEntities()[this.field()]?.value ?? formGroup()?.value[this.field()] ?? '';
