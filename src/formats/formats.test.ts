@@ -76,6 +76,23 @@ test.each<[string, string, string, (place: Shown) => Promise<void>, string]>([
 }); // prettier-ignore
 
 test.each([
+  ['Harbour Hotel', '(1, 2)', 'This is no position'],
+  ['95.5, 200', '(1, 2)', 'This is no position'],
+  ['3, 4', '(3, 4)', ''],
+  ['', '', ''],
+])('a location field takes "%s" as "%s"', async (typed, expected, fault) => {
+  const { input, place, value } = await show('location', '(1, 2)');
+  await userEvent.fill(place.getByRole('textbox'), typed);
+  await userEvent.tab();
+  expect([value(), input.fault, input.shownFault]).toEqual([
+    expected,
+    ...Array(2).fill(expect.stringContaining(fault)),
+  ]);
+  // A text that has come from the server stops nobody.
+  expect((await show('location', 'the yard', { row: 2 })).input.fault).toBe('');
+});
+
+test.each([
   ['two at once, one of them known', 'One, Two,', 'type:2:One,type:2:Two', ''],
   ['a known one stays in the box', 'One,', 'type:2:One', 'One'],
   ['one with other capital letters', 'one,', 'type:2:One,type:2:one', ''],

@@ -7,6 +7,8 @@ import { LocationPicker } from './picker.ts';
 
 /** One position on a map, as "(19.079528, 72.896269)". It can be typed as well, also where no map loads. */
 export class LocationField extends Widget implements FormatView {
+  /** The value that the editor has. It stays as it is while the typed text is no position. */
+  private value = '';
   private readonly box: HTMLInputElement;
   private readonly face: MapFace;
 
@@ -19,17 +21,25 @@ export class LocationField extends Widget implements FormatView {
     [this.box, this.face] = [box, face];
     this.onDispose(() => face.dispose());
     if (readOnly) return;
-    box.addEventListener('input', () => change(box.value, true));
+    const update = () => (this.value = this.fault ? this.value : box.value);
+    box.addEventListener('input', () => change(update(), true));
     box.addEventListener('change', () => {
       const position = readPosition(box.value);
       // The value is stored with parentheses, which users do not type.
       if (position && !box.value.includes('(')) box.value = writePosition(position);
-      change(box.value);
+      change(update());
       this.draw();
     });
   }
 
+  get fault(): string {
+    const text = this.box.value;
+    if (!text.trim() || text === this.value || readPosition(text)) return '';
+    return 'This is no position. Press the map to search for the place.';
+  }
+
   show(value: string): void {
+    this.value = value;
     if (this.box.value !== value) this.box.value = value;
     this.draw();
   }

@@ -14,6 +14,8 @@ export interface FormatField extends Pick<FormField, 'format' | 'options'> {
 export interface FormatView extends Widget {
   /** Shows the editor's current value, without reporting a change. */
   show(value: string): void;
+  /** Why the entered text is no value; empty or undefined if it is one. The form cannot be left then. */
+  readonly fault?: string;
 }
 
 export type Format = (field: FormatField) => FormatView;

@@ -84,6 +84,10 @@ export class FormatInput extends InputField<HTMLDivElement, FormatSettings> {
     this.view?.show(value);
   }
 
+  protected override faultOf(): string {
+    return this.view?.fault ?? '';
+  }
+
   /** Ignores events of the format's controls, which the format handles itself. */
   override handleEvent(event: Event): void {
     if (event.target === this.control) super.handleEvent(event);
