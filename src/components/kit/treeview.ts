@@ -62,7 +62,8 @@ interface TreeNode {
 }
 
 const childrenOf = ({ children }: TreeItem): TreeItem[] => children ?? [];
-const leavesOf = (item: TreeItem): TreeItem[] =>
+/** The lowest items below an item, or the item itself when it has none. */
+export const leavesOf = (item: TreeItem): TreeItem[] =>
   childrenOf(item).length ? childrenOf(item).flatMap(leavesOf) : [item];
 
 /**
@@ -176,12 +177,12 @@ export class QVTreeviewComponent {
     return this.itemTemplate() === 'left-expand' ? 'treeview-LExpand' : 'treeview-RExpand';
   });
 
+  private readonly selected = computed(() => new Set(this.selectedValues() ?? []));
   private readonly checkedLeaves = linkedSignal(() => {
-    const selected = new Set(this.selectedValues() ?? []);
     const find = (item: TreeItem, isChecked: boolean): TreeItem[] => {
-      const checked = isChecked || Boolean(item.checked) || selected.has(this.valueOf(item));
+      const checked = isChecked || Boolean(item.checked);
       if (childrenOf(item).length) return childrenOf(item).flatMap((child) => find(child, checked));
-      return checked ? [item] : [];
+      return checked || this.selected().has(this.valueOf(item)) ? [item] : [];
     };
     return new Set(this.items().flatMap((item) => find(item, false)));
   });
@@ -192,7 +193,10 @@ export class QVTreeviewComponent {
     const visit = (item: TreeItem, level: number): CheckState => {
       const states = new Set(childrenOf(item).map((child) => visit(child, level + 1)));
       const own = this.checkedLeaves().has(item) ? 'checked' : 'unchecked';
-      const state = states.size > 1 ? 'indeterminate' : ([...states][0] ?? own);
+      const together = states.size > 1 ? 'indeterminate' : ([...states][0] ?? own);
+      // An item may be selected without those below it, when a search has hidden them.
+      const isAlone = states.size > 0 && together === 'unchecked' && this.selected().has(this.valueOf(item));
+      const state = isAlone ? 'indeterminate' : together;
       nodes.set(item, { state, level });
       return state;
     };

@@ -76,6 +76,37 @@ test.each([
   expect(readLookupRows(writePophelpAnswer({ rows })).map(({ id }) => id)).toEqual(ids);
 });
 
+test('a manager is chosen together with all his people, not only with those that a search shows', async () => {
+  const onSelectPophelpDetails = vi.fn<(rows: LookupRow[]) => void>();
+  await show(PophelpPickerComponent, {
+    request: { OBJ_NAME: 'sales_team', FIELD_NAME: 'report_to' },
+    layoutTemplName: 'datatree',
+    layout: { value: 'user_id', parent: 'report_to' },
+    showSearch: true,
+    onSelectPophelpDetails,
+  });
+  const press = (name: string) => page.getByRole('treeitem', { name: new RegExp(name) }).click();
+  const search = (text: string) => page.getByRole('searchbox').fill(text);
+  const chosen = async () => {
+    await page.getByRole('button', { name: 'Done' }).click();
+    return onSelectPophelpDetails.mock.lastCall![0].map((row) => row.user_id).toSorted();
+  };
+  await press('Omar');
+  expect(await chosen()).toEqual(['ANIL', 'BEA', 'MAYA', 'OMAR']);
+  await press('Bea');
+  expect(await chosen()).toEqual(['ANIL', 'MAYA']);
+  await search('hugo');
+  await press('Hugo');
+  await search('regional');
+  await press('Omar');
+  await search('');
+  expect(await chosen()).toEqual(['ANIL', 'HUGO', 'MAYA', 'OMAR']);
+  await press('Jiro');
+  expect(await chosen()).toEqual(['ANIL', 'HUGO', 'INES', 'JIRO', 'MAYA', 'OMAR']);
+  await press('Nora');
+  expect(await chosen()).toHaveLength(8);
+});
+
 test('names, keys and layouts', () => {
   const id = 'Shop (North) (C1, S2)';
   expect([nameOf(id), keysOf(id), keysOf('Shop')]).toEqual(['Shop (North)', ['C1', 'S2'], []]);

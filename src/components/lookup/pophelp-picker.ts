@@ -20,7 +20,7 @@ import { isBrowserPage } from '../core/page.ts';
 import { textScale } from '../core/text-size.ts';
 import { QVCheckboxComponent } from '../kit/selection.ts';
 import { QVClearInputComponent } from '../kit/texts.ts';
-import { QVTreeviewComponent, treeOf, type TreeLayout } from '../kit/treeview.ts';
+import { leavesOf, QVTreeviewComponent, treeOf, type TreeItem, type TreeLayout } from '../kit/treeview.ts';
 import {
   fillLayout,
   keyOf,
@@ -189,11 +189,28 @@ export class PophelpPickerComponent {
     this.submitSelection();
   }
 
-  /** Chooses the rows that are checked in the tree. Rows that the search hides stay chosen. */
+  /**
+   * Chooses the rows that are checked in the tree, which tells only the lowest ones. A row above them is chosen once
+   * all rows below it are, also those that the search hides, and is given up with the first of them.
+   */
   valueSelected(values: string[]): void {
-    const listed = this.listed();
-    const others = this.selPophelpDetails().filter((row) => !listed.includes(row));
-    this.selPophelpDetails.set([...others, ...listed.filter((row) => values.includes(this.treeValueOf(row)))]);
+    const all = this.pophelpData();
+    const before = new Set(this.selPophelpDetails());
+    const chosen = new Set(before);
+    const rowsBelow = (item: TreeItem) => leavesOf(item).map(({ itemData }) => itemData as LookupRow);
+    for (const row of this.treeItems().flatMap(rowsBelow))
+      if (values.includes(this.treeValueOf(row))) chosen.add(row);
+      else chosen.delete(row);
+    const updateAbove = (item: TreeItem): void => {
+      if (!item.children?.length) return;
+      item.children.forEach(updateAbove);
+      const [wasWhole, isWhole] = [before, chosen].map((rows) => rowsBelow(item).every((row) => rows.has(row)));
+      if (isWhole && !wasWhole) chosen.add(item.itemData as LookupRow);
+      else if (wasWhole && !isWhole) chosen.delete(item.itemData as LookupRow);
+    };
+    treeOf(all, this.treeLayout()).forEach(updateAbove);
+    const others = [...before].filter((row) => !all.includes(row));
+    this.selPophelpDetails.set([...others, ...all.filter((row) => chosen.has(row))]);
   }
 
   selectAll(): void {
