@@ -23,6 +23,11 @@ export class AppDateAdapter extends NativeDateAdapter {
     return isThatDay ? date : this.invalid();
   }
 
+  /** Weeks begin on Monday, as in the planner. */
+  override getFirstDayOfWeek(): number {
+    return 1;
+  }
+
   /** "input" 05/03/2021, "inputMonth" 03/2021, another name "Fri Mar 05 2021". Other formats are the platform's. */
   override format(date: Date, displayFormat: object | string): string {
     if (typeof displayFormat === 'object') return super.format(date, displayFormat);
