@@ -85,6 +85,8 @@ test('the total of a row', () => {
       values.map((column) => column + 1),
     );
   expect(grid.map((_, index) => totalOf(index))).toEqual(['0.21', '0.31', '0.41', 3, 9, '210.00', '720.00']);
+  Object.assign(grid.at(-4)!, { P_QTY: 3312.1, Q_QTY: 0.2 });
+  expect(totalOf(grid.length - 4)).toBe(3312.3);
   const plain = new QVRowTotalPipe().transform(
     '',
     0,

@@ -161,7 +161,8 @@ export class QVRowTotalPipe implements PipeTransform {
       else continue;
       sum += numberOf(value);
     }
-    if (isQuantity) return sum;
+    // Quantities have up to three decimals. Sums of them may differ by a tiny fraction.
+    if (isQuantity) return Number(sum.toFixed(3));
     return (isScaled && !isBottom ? sum / 1000 : sum).toFixed(2);
   }
 }
