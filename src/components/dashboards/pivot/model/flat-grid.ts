@@ -46,7 +46,7 @@ export class FlatGrid implements PivotGrid {
   readonly lineCount = 1;
   readonly caption = '';
   private readonly columns: FlatColumn[];
-  private readonly totals: (string | null)[];
+  private readonly totals: (number | null)[];
 
   constructor(
     private readonly table: DataTable,
@@ -92,14 +92,18 @@ export class FlatGrid implements PivotGrid {
   }
 
   textAt(row: number, column: number): string {
-    if (row === this.rows.length) return this.totals[column + 1] ?? (column < 0 ? 'Total' : '');
     const { name, format } = this.columns[column + 1]!;
+    if (row === this.rows.length) {
+      const total = this.totals[column + 1] ?? null;
+      return total !== null && format ? format(total) : column < 0 ? 'Total' : '';
+    }
     if (format) return format(this.table.numbersOf(name)[this.rows[row]!]!);
     return this.memberAt(row, name) || this.view.blankText;
   }
   valueAt(row: number, column: number): string | number | null {
+    if (row === this.rows.length) return this.totals[column + 1] ?? (this.textAt(row, column) || null);
     const { name, isNumber } = this.columns[column + 1]!;
-    const figure = isNumber && row < this.rows.length ? this.table.numbersOf(name)[this.rows[row]!]! : NaN;
+    const figure = isNumber ? this.table.numbersOf(name)[this.rows[row]!]! : NaN;
     return Number.isNaN(figure) ? this.textAt(row, column) || null : figure;
   }
   get rowFieldTitles(): string[] {
@@ -146,9 +150,9 @@ export class FlatGrid implements PivotGrid {
     return sortByMember(this.rows.toReversed(), column).reverse();
   }
 
-  private totalOf({ name, format }: FlatColumn): string | null {
+  private totalOf({ name, format }: FlatColumn): number | null {
     if (!format) return null;
     const values = this.table.numbersOf(name);
-    return format(this.rows.reduce((sum, row) => sum + (values[row]! || 0), 0));
+    return this.rows.reduce((sum, row) => sum + (values[row]! || 0), 0);
   }
 }

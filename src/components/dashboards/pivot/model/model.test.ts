@@ -71,6 +71,11 @@ test.each<[string, PivotGrid, string[]]>([
   expect(textOf(grid)).toEqual(lines);
 }); // prettier-ignore
 
+test('the total of a plain table is a figure for spreadsheets', () => {
+  const grid = gridOf({ ...byRegion, options: {} });
+  expect(grid.valueAt(grid.rowCount - 1, 1)).toBe(1288);
+});
+
 test('a header sorts by its figures, then turns the order, then ends it', () => {
   const regions = (view: ReportView) =>
     textOf(layOut(view))
