@@ -10,8 +10,8 @@ export interface BackgroundJob {
   objDescr: string;
   objName: string;
   jobId: string;
-  /** Records that have failed. */
-  errorRec: number;
+  /** Number of records that have failed; none without it. */
+  errorRec?: number;
   /** 100 when it has finished. */
   percentage: number;
   /** Why the job itself has ended before its time. */

@@ -9,6 +9,8 @@ import { BackgroundJobDetailComponent } from './job-detail.ts';
 const refreshPause = 5000;
 
 const isRunning = ({ percentage, errorMsg }: BackgroundJob) => percentage < 100 && !errorMsg;
+/** Number of records that have failed. Without a number, none has. */
+const failedRecords = ({ errorRec }: BackgroundJob): number => Number(errorRec) || 0;
 
 /** Uploads that the server works on, with their progress. A press on a finished one shows its results. */
 @Component({
@@ -78,7 +80,8 @@ const isRunning = ({ percentage, errorMsg }: BackgroundJob) => percentage < 100 
           <progress max="100" [value]="job.percentage" [attr.aria-label]="job.jobTitle"></progress>
           @if (hasFailed(job)) {
             <span class="qv-job-note">{{
-              job.errorMsg || (job.errorRec === 1 ? '1 record has failed' : job.errorRec + ' records have failed')
+              job.errorMsg ||
+                (failedRecords(job) === 1 ? '1 record has failed' : failedRecords(job) + ' records have failed')
             }}</span>
           }
         </button>
@@ -96,8 +99,9 @@ export class BackgroundJobStatusComponent {
 
   protected readonly jobs = computed(() => rowsOf(this.dashboardData()) as unknown as BackgroundJob[]);
   protected readonly isRunning = isRunning;
+  protected readonly failedRecords = failedRecords;
   protected hasFailed = (job: BackgroundJob): boolean =>
-    Boolean(job.errorMsg) || (Number(job.errorRec) !== 0 && !isRunning(job));
+    Boolean(job.errorMsg) || (failedRecords(job) !== 0 && !isRunning(job));
   private readonly isAnyRunning = computed(() => this.jobs().some(isRunning));
 
   constructor() {

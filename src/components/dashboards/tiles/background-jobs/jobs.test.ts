@@ -40,6 +40,7 @@ test('jobs are read again while one runs, and each says how it has ended', async
     job({ percentage: 40 }),
     job({ jobId: 'J-2', errorRec: 1 }),
     job({ jobId: 'J-3', percentage: 0, errorMsg: 'No file.' }),
+    job({ jobId: 'J-4', errorRec: undefined }),
   ];
   const element = await show(BackgroundJobStatusComponent, { dashboardData: { data }, refresh });
   await expect
@@ -48,6 +49,7 @@ test('jobs are read again while one runs, and each says how it has ended', async
       'Uploading Outlets : Customers (J-203)',
       expect.stringMatching(/^Outlets : Customers \(J-2\).*1 record has failed$/),
       expect.stringMatching(/^Outlets.*No file\.$/),
+      expect.stringMatching(/\(J-4\)\s*Done$/),
     ]);
   vi.advanceTimersByTime(10_000);
   expect(refresh).toHaveBeenCalledTimes(2);
