@@ -8,6 +8,8 @@ import { escapeXml, parseXml, writeXml, xmlElement } from '../base/index.ts';
  *       <order_no><![CDATA[SO-1042]]></order_no>…</Detail1>
  *     <Detail2 domID="1">…</Detail2></Root>
  *
+ * A column with `visible="0"` has no field in that row.
+ *
  * Settled: rows stand under any root (`DocumentRoot` too) and at any depth; an answer may hold rows of several forms,
  * each row whole; `prv_tran_id` holds the key of a transaction that was just saved. Only this module reads and writes
  * this XML. All other code uses rows.
@@ -23,6 +25,8 @@ export interface TransactionRow {
   state?: RowState;
   /** Text of each column. Names with "~" are companions of a column and never leave the device. */
   values: RowValues;
+  /** Columns whose fields do not show in this row, although the layout has them. */
+  hidden?: readonly string[];
   /** Tax lines, as the server wrote them. */
   taxes?: string;
 }
@@ -86,7 +90,10 @@ function readRow(element: Element): TransactionRow {
     if (tagName === 'attribute') row.state = readState((name) => child!.getAttribute(name));
     else if (tagName === 'ATTRIBUTE_NODE') row.state = readAttributeNode(child.textContent ?? '');
     else if (tagName === 'Taxes') row.taxes = writeXml(child);
-    else row.values[tagName] = child.textContent ?? '';
+    else {
+      row.values[tagName] = child.textContent ?? '';
+      if (child.getAttribute('visible') === '0') row.hidden = [...(row.hidden ?? []), tagName];
+    }
   }
   return row;
 }
@@ -106,12 +113,12 @@ export function readTransaction(text: string): TransactionAnswer {
 
 /** Writes a row. The rows of a process also name their object (`objName`) and form. */
 export function writeRow(
-  { formNo, domId, dbId, selected, state, values, taxes = '' }: TransactionRow,
+  { formNo, domId, dbId, selected, state, values, hidden, taxes = '' }: TransactionRow,
   objName = '',
 ): string {
   const fields = Object.entries(values)
     .filter(([name]) => !name.includes('~'))
-    .map(([name, value]) => xmlElement(name, {}, value));
+    .map(([name, value]) => xmlElement(name, { visible: hidden?.includes(name) ? 0 : null }, value));
   const owner = objName ? { objContext: formNo, objName } : {};
   return xmlElement(
     `Detail${formNo}`,

@@ -168,6 +168,16 @@ export class FormDataMap {
     return `<Root>${rows.map((row) => writeRow({ ...row, dbId: '', selected: 'Y' }, objName)).join('')}</Root>`;
   }
 
+  /** Hides and shows fields of a row as the answer says, and returns the ids of those that have changed. */
+  private applyVisibility(current: TransactionRow, { hidden = [], values }: TransactionRow): string[] {
+    const before = current.hidden ?? [];
+    if (!before.length && !hidden.length) return [];
+    current.hidden = [...before.filter((name) => !(name in values)), ...hidden];
+    const toggled = [...before, ...hidden].filter((name) => before.includes(name) !== current.hidden!.includes(name));
+    const { formNo, domId } = current;
+    return toggled.map((name) => writeFieldId({ formNo, domId, name }));
+  }
+
   /**
    * Applies the values that the server has calculated after a change, and gives the ids of the changed fields. `sent`
    * are the rows as they were sent: fields and tax lines that the user has changed since then keep his values. An
@@ -185,6 +195,7 @@ export class FormDataMap {
       const sentRow = sent.find((other) => other.formNo === formNo && other.domId === domId) ?? current;
       current.state = row.state ?? current.state;
       if (row.taxes !== undefined && sentRow.taxes === current.taxes) current.taxes = row.taxes;
+      changed.push(...this.applyVisibility(current, row));
       const isChangedRow = formNo === field?.formNo && domId === field.domId;
       const unlocked = isChangedRow && current.values.protect_subform ? { protect_subform: '' } : {};
       for (const [name, value] of Object.entries({ ...unlocked, ...row.values })) {

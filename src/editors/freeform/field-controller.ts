@@ -16,7 +16,7 @@ export class FieldController {
 
   constructor(private readonly owner: RowOwner & Widget) {
     const { element, transaction } = owner;
-    owner.onDispose(transaction.events.on('fields', (ids) => ids.forEach((id) => this.inputs.get(id)?.refresh())));
+    owner.onDispose(transaction.events.on('fields', (ids) => ids.forEach((id) => this.refresh(this.inputs.get(id)))));
     owner.onDispose(transaction.events.on('faults', () => this.refreshFaults()));
     owner.listen(element, 'change', (event) => this.onChange(event));
     owner.listen(element, 'keydown', (event) => this.onKey(event));
@@ -28,7 +28,20 @@ export class FieldController {
     this.fields.set(input, field);
     this.inputs.set(input.fieldId, input);
     input.shownFault = this.owner.transaction.faults.get(input.fieldId);
+    input.element.hidden = this.isHidden(field);
     return input;
+  }
+
+  private refresh(input: InputField | undefined): void {
+    if (!input) return;
+    input.refresh();
+    input.element.hidden = this.isHidden(this.fields.get(input)!);
+  }
+
+  /** Whether the field does not show in this row, although the form has it. */
+  private isHidden({ name }: FormField): boolean {
+    const { domId, formNo, transaction } = this.owner;
+    return transaction.data.getRow(formNo, domId)?.hidden?.includes(name) ?? false;
   }
 
   focusFirst(): void {
@@ -72,7 +85,7 @@ export class FieldController {
   }
 
   private faultOf(input: InputField, field: FormField): string {
-    if (input.readOnly) return '';
+    if (input.readOnly || this.isHidden(field)) return '';
     // The editor holds no value for an unreadable number, so the input's own fault comes first.
     const isMissing = field.required && !checkNull(this.owner.host.getValue(input.fieldId));
     const missing = isMissing ? `${labelOf(field)} must be filled.` : '';

@@ -12,8 +12,15 @@ interface Cell {
   field: FormField;
   element: HTMLTableCellElement;
   model: CellModel;
+  /** Whether nothing can be typed into this column. */
+  isProtected: boolean;
   input?: InputField;
+  /** Message of the cell's input about a text that it refuses. It may come when the cell is closed already. */
+  refusal?: { value: string; message: string };
 }
+
+/** The message about the text that the cell has now; empty when its input has not refused it. */
+const refusalOf = ({ model, refusal }: Cell): string => (refusal?.value === model.data ? refusal.message : '');
 
 /** The rows of a form as a table to type into. A row's button opens its page. */
 export class CellTable extends Panel {
@@ -66,8 +73,14 @@ export class CellTable extends Panel {
       setValue: (fieldId, value) => {
         fieldHost.setValue(fieldId, value);
         model.data = value;
+        // Escape brings a refused text back.
+        if (refusalOf(cell)) transaction.faults.set(fieldId, refusalOf(cell));
         // A look-up may answer when the user is in another cell already.
         if (!model.isEditing) this.editor.render(cell.element, model);
+      },
+      setFault: (fieldId, message) => {
+        cell.refusal = { value: fieldHost.getValue(fieldId), message };
+        fieldHost.setFault?.(fieldId, message);
       },
     };
     const input = createInput({ transaction, formNo, domId, host, isInTable: true, reveal: () => {} }, field);
@@ -122,7 +135,7 @@ export class CellTable extends Panel {
         limit,
         options: options ?? undefined,
       };
-      return { field, element, model };
+      return { field, element, isProtected: isProtect, model };
     });
     const { domId } = row;
     const { formNo, transaction } = this;
@@ -146,8 +159,11 @@ export class CellTable extends Panel {
     return line;
   }
 
-  private updateCell({ element, field, input, model }: Cell, { domId, formNo, values }: TransactionRow): void {
-    const value = values[field.name] ?? '';
+  private updateCell(cell: Cell, { domId, formNo, hidden, values }: TransactionRow): void {
+    const { element, field, input, isProtected, model } = cell;
+    const isHidden = hidden?.includes(field.name) ?? false;
+    const value = isHidden ? '' : (values[field.name] ?? '');
+    model.isProtect = isProtected || isHidden;
     const fault = this.transaction.faults.get(writeFieldId({ formNo, domId, name: field.name }));
     element.classList.toggle('wrong', fault !== '');
     element.title = fault;
@@ -172,13 +188,16 @@ export class CellTable extends Panel {
   check(): boolean {
     const { faults } = this.transaction;
     for (const { cells } of this.lines.values())
-      for (const { element, field, input, model } of cells) {
+      for (const cell of cells) {
+        const { element, field, input, model } = cell;
+        if (model.isProtect) continue;
         const name = writeFieldId({ formNo: this.formNo, domId: this.rowOf(element), name: field.name });
-        const isMissing = model.isMandatory && !model.isProtect && !model.data.trim();
-        if (isMissing) faults.set(name, `${model.colName} must be filled.`);
-        // A cell with an unreadable text is still open, and its input has the fault.
-        const fault = (model.isEditing && input?.fault) || faults.get(name);
-        if (!fault || model.isProtect) continue;
+        const missing = model.isMandatory && !model.data.trim() ? `${model.colName} must be filled.` : '';
+        // A cell with an unreadable text is still open, and its input has the fault. What the server has found does not
+        // count: it decides again.
+        const fault = (model.isEditing && input?.fault) || missing || refusalOf(cell) || faults.takeWarning(name);
+        if (!fault) continue;
+        faults.set(name, fault);
         if (model.isEditing) input?.control.focus();
         else void this.editor.startEdit(element);
         this.fault.textContent = `*${fault}`;

@@ -31,7 +31,8 @@ export class LineCards {
   create(row: TransactionRow): Panel {
     const { transaction } = this;
     const title = this.drawTitle(row.values);
-    const others = this.fields.filter(({ name }) => row.values[name] && !title.columns.includes(name));
+    const isShown = (name: string) => row.values[name] && !row.hidden?.includes(name) && !title.columns.includes(name);
+    const others = this.fields.filter(({ name }) => isShown(name));
     const fault = [...transaction.faults.all].find(([fieldId]) =>
       fieldId.startsWith(`Detail${row.formNo}.${row.domId}.`),
     )?.[1];
