@@ -62,15 +62,41 @@ function sharedLength(one: string, other: string): number {
 }
 const reversed = (text: string) => [...text].reverse().join('');
 
+/** Pairs of neighbouring letters or digits in a text. By them, a few changed characters leave two texts alike. */
+function pairsOf(text: string): string[] {
+  const letters = text
+    .toLowerCase()
+    .replace(/[^\p{L}\d]+/gu, ' ')
+    .trim();
+  return Array.from({ length: Math.max(0, letters.length - 1) }, (_, index) => letters.slice(index, index + 2));
+}
+
+/** Returns which part of these pairs a text has, from 0 to 1. */
+function likenessOf(pairs: readonly string[], text: string): number {
+  const others = pairsOf(text);
+  const shared = pairs.filter((pair) => {
+    const at = others.indexOf(pair);
+    if (at >= 0) others.splice(at, 1);
+    return at >= 0;
+  });
+  return pairs.length ? shared.length / pairs.length : 1;
+}
+
+/** Likeness of the texts around the words, from which on these are the marked ones. */
+const leastLikeness = 0.4;
+
 /**
  * Finds the place of the marked words in a text that may have changed: of equal words those in the same context, then
- * the nearest to the old place. Null when the words are gone.
+ * the nearest to the old place. Null when the words are gone, or when other text stands around them:
+ * then they are not the words that the note is about.
  */
 export function findWords(text: string, mark: Pick<TextMark, 'quote' | 'start' | 'before' | 'after'>): number | null {
   const { quote, start, before = '', after = '' } = mark;
+  const pairs = [...pairsOf(before), ...pairsOf(after)];
   let best: { index: number; likeness: number; distance: number } | null = null;
   for (let index = text.indexOf(quote); index >= 0; index = text.indexOf(quote, index + 1)) {
     const context = contextOf(text, { start: index, end: index + quote.length });
+    if (likenessOf(pairs, `${context.before}|${context.after}`) < leastLikeness) continue;
     const likeness = sharedLength(reversed(before), reversed(context.before)) + sharedLength(after, context.after);
     const distance = Math.abs(index - start);
     if (!best || likeness > best.likeness || (likeness === best.likeness && distance < best.distance))

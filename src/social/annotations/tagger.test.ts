@@ -141,6 +141,8 @@ test.each([
   ['the first of the equal words has gone', 'All are open. The gates are shut.', 18],
   ['its sentence moved to the front', 'The gates are shut. The gates are open.', 4],
   ['the words have gone', 'The doors are shut.', null],
+  ['some characters around it have changed', 'The gates were opened. The gates are closed.', 27],
+  ['the same words stand in another text', 'Supplier: gates and more. Amount 1200', null],
 ])('of equal words the mark stays at its own: %s', (_, text, place) => {
   const marked = 'The gates are open. The gates are shut.';
   const words = { quote: 'gates', start: 24, end: 29 };

@@ -41,6 +41,8 @@ export class HTMLTagger {
   /** Marks whose notes show. */
   private opened: readonly string[] = [];
   private selectionTimer = 0;
+  /** Text of the element when the marks were drawn. A list that opens brings more of it. */
+  private markedText = '';
 
   constructor({ element, ...record }: ReviewedPart) {
     this.element = element;
@@ -57,6 +59,11 @@ export class HTMLTagger {
       clearTimeout(this.selectionTimer);
       this.selectionTimer = window.setTimeout(() => this.endSelecting(), selectionDelay);
     });
+    const content = new MutationObserver(() => {
+      if (this.annotator && element.textContent !== this.markedText) this.drawMarks();
+    });
+    content.observe(element, { childList: true, characterData: true, subtree: true });
+    this.panel.onDispose(() => content.disconnect());
     this.drawControl();
     void this.showMarks();
   }
@@ -150,6 +157,7 @@ export class HTMLTagger {
   /** Draws all marks whose words are still there. */
   private drawMarks(): void {
     const text = this.element.textContent ?? '';
+    this.markedText = text;
     const marks = new Map<string, Note>(this.store.marks.map((mark) => [mark.id, mark]));
     if (this.isReviewing) for (const [id, draft] of Object.entries(this.drafts)) marks.set(id, draft);
     // The user may have opened a new note without typing yet.
