@@ -63,11 +63,13 @@ function mayPost({ groupOwner, groupModerator, postAllowTo, groupStatus }: Group
   return groupStatus === 'Active' && (allowed === user.code || allowed === user.employeeCode);
 }
 
-/** Adds a post and sends it to all members of its group. Returns its id. */
-function publish(call: SessionCall, groupId: string, message: string, reference: string): string {
+/** Adds a post, or changes the text of the one with an id, and sends it to all members of its group. Returns its id. */
+function publish(call: SessionCall, groupId: string, message: string, reference: string, postId?: string): string {
   const { company } = call.suite;
   const { user } = call.session;
-  const post = addPost(company, { groupId, owner: user.code, message, date: Date.now(), reference });
+  const before = socialOf(company).posts.find((one) => one.postId === postId);
+  const post = before ?? addPost(company, { groupId, owner: user.code, message, date: Date.now(), reference });
+  post.message = message;
   const group = socialOf(company).groups.find((one) => one.groupId === groupId);
   const readers = group ? peopleIn(company, group.members) : [groupId];
   for (const code of readers) call.suite.push(code, 'GROUP_POST', writePostNews(postWithComments(company, post)));
@@ -78,13 +80,13 @@ function savePost(call: SessionCall): Reply {
   const { suite, session, get } = call;
   const { idsByReference } = socialOf(suite.company);
   const [groupId, message, reference] = [get('groupIdCollab'), get('postData'), get('attachmentList')];
-  const key = [session.user.code, reference, message].join('/');
+  const key = [session.user.code, reference].join('/');
   const group = findGroup(call, groupId);
   if (groupId !== session.user.code && !(group && mayPost(group, session)))
     return refuse('You may not post in this group.');
   if (!message.trim() || message.length > 500) return refuse('A post has 1 to 500 characters.');
-  const postId = idsByReference.get(key) ?? publish(call, groupId, message, reference);
-  idsByReference.set(key, postId);
+  const postId = publish(call, groupId, message, reference, idsByReference.get(key));
+  if (reference) idsByReference.set(key, postId);
   return writeSavedPost(postId);
 }
 
@@ -226,15 +228,20 @@ const listEntities = (call: SessionCall): Reply => {
   return writeEntities(all.filter(({ kind }) => kinds.includes(kind)));
 };
 
-/** Posts a message and its documents in each chosen group, and in the space of each chosen person. */
+/**
+ * Posts a message and its documents in each chosen group, and in the space of each chosen person. A share that comes
+ * again under its reference replaces the first one.
+ */
 function share(call: SessionCall): Reply {
   const { suite, session, get } = call;
   const { company } = suite;
   const entities = readRecipients(get('groupSet')).map((text) => entityOf(call, text));
   if (!entities.length) return refuse('Nobody is chosen.');
   const { idsByReference, sent } = socialOf(company);
-  const reference = [session.user.code, ...['attachments', 'postData', 'groupSet'].map(get)].join('/');
-  if (idsByReference.has(reference)) return 'Success';
+  const reference = `${session.user.code}/${get('attachments')}`;
+  const earlier = new Map(
+    (idsByReference.get(reference) ?? '').split(',').map((entry) => entry.split('~') as [string, string]),
+  );
   const groups = entities.filter(({ kind }) => kind === 'G').map(({ id }) => id);
   const found = groups.map((id) => findGroup(call, id));
   if (!found.every((group) => group && mayPost(group, session))) return refuse('You may not post in this group.');
@@ -242,20 +249,26 @@ function share(call: SessionCall): Reply {
     company,
     entities.filter(({ kind }) => kind !== 'G'),
   );
-  for (const place of [...groups, ...people]) {
-    const postId = publish(call, place, get('postData'), '');
+  const places = [...groups, ...people];
+  for (const post of socialOf(company).posts)
+    if (earlier.get(post.groupId) === post.postId && !places.includes(post.groupId)) post.isDeleted = true;
+  const ids = places.map((place) => {
+    const postId = publish(call, place, get('postData'), '', earlier.get(place));
     for (const id of get('DocIds').split(',').filter(Boolean))
       findDocument(company, id)?.recordPaths.push(`colab_post_gwt/${postId}~${place}`);
-  }
-  for (const code of people)
-    notify(company, code, session.user.code, `${session.user.name}: ${get('postData')}`, 'SOC.MySpace');
-  idsByReference.set(reference, '');
-  sent.push({
-    from: session.user.code,
-    CHG_DATE: Date.now(),
-    POST_DESCR: get('postData'),
-    toList: entities.map(({ name }) => name).join(', '),
+    return `${place}~${postId}`;
   });
+  for (const code of people)
+    if (!earlier.has(code))
+      notify(company, code, session.user.code, `${session.user.name}: ${get('postData')}`, 'SOC.MySpace');
+  if (get('attachments')) idsByReference.set(reference, ids.join());
+  if (!idsByReference.has(`${reference}/sent`))
+    sent.push({
+      from: session.user.code,
+      CHG_DATE: Date.now(),
+      POST_DESCR: get('postData'),
+      toList: entities.map(({ name }) => name).join(', '),
+    });
   return 'Success';
 }
 
@@ -290,9 +303,9 @@ function makeComment({ suite: { company }, session, get }: SessionCall): Reply {
   if (post ? post.isDeleted : isOnPost && !comments.some(({ CI }) => CI === parent))
     return writeComment({ EXCEPTION: 'This post is no longer there.' });
   const { user } = session;
-  const key = [user.code, get('randomStr'), text].join('/');
+  const key = `${user.code}/${get('randomStr')}`;
   const earlier = comments.find(({ CI }) => CI === idsByReference.get(key));
-  if (earlier) return writeComment(earlier);
+  if (earlier) return writeComment(Object.assign(earlier, { TX: text }));
   if (post && post.owner !== user.code) {
     const isSpace = company.users.some(({ code }) => code === post.groupId);
     const place = isSpace ? `MySpace:${post.groupId}` : post.groupId;

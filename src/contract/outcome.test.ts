@@ -22,6 +22,7 @@ test.each([
   ['<Root><status>Error</status></Root>', notDone],
   ['{"Errors":{"error":{"message":"Closed"}}}', 'refused: Closed'],
   ['<Root><row><name>Al', expect.stringMatching('^refused: .*only a part')],
+  ['Succ', expect.stringMatching('^refused: .*only a part')],
   ['<!DOCTYPE html><html></html>', expect.stringMatching('^refused: A web page')],
 ])('a change that is answered by %j ends with %j', (answer, expected) => {
   expect(ending(() => expectNoRefusal(answer))).toEqual(expected);

@@ -10,6 +10,11 @@ const refusedResult = /^(false|fail(ed|ure)?|error|unsuccessful)$/i;
 const consent = /^(|true|success(ful(ly)?)?|ok|done|yes|y|null|\S*\d\S*)$/i;
 const notDone = 'The server has not done this. Please try again.';
 
+const halfAnswer = () =>
+  new SuiteFailure('answer', {
+    words: 'The server has sent only a part of its answer. Please look before you try again.',
+  });
+
 /** Members and elements that may hold the result of a change, and those that may hold the reason of a refusal. */
 const resultNames = ['result', 'status', 'success'];
 const reasonNames = ['error', 'message', 'msg', 'description', 'errormsg'];
@@ -28,9 +33,7 @@ function readFields(text: string): Fields | undefined {
     }
     if (/^[{[]/.test(text)) return Object.entries(JSON.parse(text) as object);
   } catch {
-    throw new SuiteFailure('answer', {
-      words: 'The server has sent only a part of its answer. Please look before you try again.',
-    });
+    throw halfAnswer();
   }
   return undefined;
 }
@@ -62,7 +65,9 @@ export function expectNoRefusal(answer: string): string {
   }
   const words = text.replace(/^"(.*)"$/s, '$1').trim();
   if (refusal.test(words)) throw new SuiteFailure('errors', { words: notDone });
-  return consent.test(words) ? '' : words;
+  if (consent.test(words)) return '';
+  if ('success'.startsWith(words.toLowerCase())) throw halfAnswer();
+  return words;
 }
 
 /**

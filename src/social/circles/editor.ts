@@ -31,7 +31,7 @@ export class CircleEditor extends PeopleEditor {
       picture: this.picture,
       acceptance: this.acceptance.box.checked ? ('Yes' as const) : ('No' as const),
     };
-    const members = this.people.changesSince(this.circle?.MEMBERS ?? []);
+    const members = this.findMemberChange(this.circle?.MEMBERS ?? []);
     await saveCircle(this.circle?.CIRCLE_ID ?? '', columns, members, this.reference);
     this.onSaved();
   }

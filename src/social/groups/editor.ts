@@ -94,7 +94,7 @@ export class VeltoGroupPanel extends PeopleEditor {
       auto_download: flag(this.downloadSwitch),
       group_stat: this.activeSwitch.box.checked ? 'Active' : 'Inactive',
     };
-    const GROUP_DETAILS = writeGroupDetails(columns, this.people.changesSince([me(), ...this.otherMembers]));
+    const GROUP_DETAILS = writeGroupDetails(columns, this.findMemberChange([me(), ...this.otherMembers]));
     const details = { randomStr: this.reference, GROUP_DETAILS };
     const { groupId } = this.group ?? {};
     if (groupId) {

@@ -2,6 +2,7 @@ import { formatDate, VeltoConstants, whileBusy } from '../../base/index.ts';
 import { meetingServlet, type MeetingInfo } from '../../contract/index.ts';
 import { h, VeltoPopupPanel } from '../../kit/index.ts';
 import { failureText } from '../../net/index.ts';
+import { defineDrafts, loadDrafts } from '../../offline/index.ts';
 import { EntryPopup, offerOptions } from '../../widgets/index.ts';
 import { sendChange, cachedList } from '../data/ask.ts';
 import { newReference } from '../data/discussion.ts';
@@ -12,13 +13,27 @@ const hour = 3_600_000;
 const maxDuration = 12 * hour;
 const inputValue = (date: Date) => formatDate(date, "yyyy-MM-dd'T'HH:mm");
 
+interface Draft {
+  description: string;
+  start: string;
+  end: string;
+  /** Reference of the invitation. One that is sent again replaces the first. */
+  reference: string;
+}
+/** Drafts of invitations, by their group and by whether the meeting starts at once. */
+const drafts = defineDrafts<Draft>('MEETINGS');
+
+/** Removes "AM" or "PM" behind a time of 24 hours, which the suite's form of dates has. */
+const plainTime = (text: string) => text.replace(/ [AP]M$/i, '');
+
 /** A popup that invites the members of a group to a meeting, at once or later. */
 class MeetingPopup extends EntryPopup {
   private readonly description = h('input', { type: 'text', autocomplete: 'off', dir: 'auto' });
   private readonly start = h('input', { type: 'datetime-local', required: true });
   private readonly end = h('input', { type: 'time', required: true });
   private readonly fault = h('p', { class: 'write-fault', role: 'alert' });
-  private readonly reference = newReference();
+  private readonly subject: string;
+  private readonly reference: string;
   private isSending = false;
 
   constructor(
@@ -29,8 +44,14 @@ class MeetingPopup extends EntryPopup {
     this.element.classList.add('meeting-popup');
     const begin = new Date();
     if (!startsNow) begin.setHours(begin.getHours() + 2, 0, 0, 0);
-    this.start.value = inputValue(begin);
-    this.end.value = formatDate(new Date(begin.getTime() + hour), 'HH:mm');
+    this.subject = `${groupId} ${startsNow ? 'now' : 'later'}`;
+    const draft = drafts().get(this.subject);
+    this.guardEntries(Boolean(draft));
+    this.reference = draft?.reference ?? newReference();
+    this.description.value = draft?.description ?? '';
+    this.start.value = draft?.start ?? inputValue(begin);
+    this.end.value = draft?.end ?? formatDate(new Date(begin.getTime() + hour), 'HH:mm');
+    this.element.addEventListener('input', () => this.keepDraft());
     const field = (label: string, box: HTMLElement) => h('label', { class: 'people-field' }, label, box);
     this.element.append(
       this.fault,
@@ -38,6 +59,17 @@ class MeetingPopup extends EntryPopup {
       ...(startsNow ? [] : [field('Date and time', this.start)]),
       field('End', this.end),
     );
+  }
+
+  private keepDraft(): void {
+    this.fault.textContent = '';
+    const [description, start, end] = [this.description, this.start, this.end].map(({ value }) => value);
+    drafts().set(this.subject, { description: description!, start: start!, end: end!, reference: this.reference });
+  }
+
+  protected override drop(): void {
+    drafts().delete(this.subject);
+    super.drop();
   }
 
   protected override submit(): boolean {
@@ -51,7 +83,7 @@ class MeetingPopup extends EntryPopup {
     this.fault.textContent = '';
     try {
       await whileBusy(() => this.send());
-      this.hide();
+      this.drop();
     } catch (error) {
       this.fault.textContent = failureText(error);
     } finally {
@@ -94,18 +126,23 @@ async function showMeetings(groupId: string, anchor: Element): Promise<void> {
   const read = ({ MEETINGS }: { MEETINGS: MeetingInfo[] }) => MEETINGS;
   const meetings = await whileBusy(() => cachedList(`MEETINGS_${groupId}`, meetingServlet, question, read).get());
   const rows = meetings.map(({ descr, meetingDate, metEndTime }) =>
-    h('li', {}, h('b', {}, descr), h('span', {}, `${meetingDate} – ${metEndTime}`)),
+    h('li', {}, h('b', {}, descr), h('span', {}, `${plainTime(meetingDate)} – ${plainTime(metEndTime)}`)),
   );
   const popup = new VeltoPopupPanel();
   popup.setContent(h('ul', { class: 'meetings' }, ...(rows.length ? rows : [h('li', {}, 'No meeting is planned.')])));
   popup.showAt(anchor);
 }
 
+async function openInvitation(groupId: string, startsNow: boolean): Promise<void> {
+  await loadDrafts();
+  new MeetingPopup(groupId, startsNow).show();
+}
+
 /** Offers the actions for a group's meetings. */
 export function offerMeetings(groupId: string, anchor: Element): void {
   offerOptions(anchor, [
-    { title: 'Start Now', run: () => new MeetingPopup(groupId, true).show() },
-    { title: 'Schedule for later', run: () => new MeetingPopup(groupId, false).show() },
+    { title: 'Start Now', run: () => openInvitation(groupId, true) },
+    { title: 'Schedule for later', run: () => openInvitation(groupId, false) },
     { title: 'Planned meetings', run: () => showMeetings(groupId, anchor) },
   ]);
 }

@@ -1,5 +1,5 @@
 import { holdWork, isHeldElsewhere, releaseWork, whileBusy } from '../../base/index.ts';
-import { postObject, type Entity } from '../../contract/index.ts';
+import { postObject, type Entity, type MemberChange } from '../../contract/index.ts';
 import { h, keepFingersOff } from '../../kit/index.ts';
 import { failureText } from '../../net/index.ts';
 import { defineDrafts, loadDrafts } from '../../offline/index.ts';
@@ -29,6 +29,8 @@ export interface EditorDraft {
   people: Entity[];
   /** The members before the user changed them. */
   membersBefore?: Entity[];
+  /** Changes of the members that were sent, but that the server has not confirmed. */
+  sentMembers?: MemberChange;
   reference: string;
 }
 type Kind = 'Group' | 'Circle';
@@ -76,6 +78,7 @@ export abstract class PeopleEditor extends EntryPopup {
   protected readonly startMembers: Entity[];
   private readonly subject: string;
   private startFields: EditorDraft['fields'] = [];
+  private sentMembers: MemberChange;
   private readonly fault = h('p', { class: 'write-fault', role: 'alert' });
   private readonly tabs = h('div', { class: 'people-editor-tabs' });
   private readonly pages = h('div', { class: 'people-editor-pages' });
@@ -93,9 +96,13 @@ export abstract class PeopleEditor extends EntryPopup {
     this.onDispose(() => releaseWork(this.subject));
     // Changes that the server has saved already do no harm when they are sent again. Newer ones must not be ignored.
     this.reference = (!values.id && draft?.reference) || newReference();
+    this.sentMembers = draft?.sentMembers ?? { added: [], removed: [] };
     this.startMembers = draft ? changeMembers(values.members, draft) : values.members;
     this.guardEntries(Boolean(draft));
-    this.element.addEventListener('input', () => this.keepDraft());
+    this.element.addEventListener('input', () => {
+      this.fault.textContent = '';
+      this.keepDraft();
+    });
     this.nameBox.value = values.name;
     this.descriptionBox.value = values.description;
     this.picture = draft?.picture ?? values.picture;
@@ -116,14 +123,38 @@ export abstract class PeopleEditor extends EntryPopup {
   }
 
   private keepDraft(): void {
-    const { people, reference, startFields, subject, values } = this;
+    const { people, reference, sentMembers, startFields, subject, values } = this;
     const fields = this.readFields().map((field, index) => {
       const before = startFields[index];
       return field.value === before?.value && field.checked === before.checked ? null : field;
     });
     const picture = this.picture === values.picture ? undefined : this.picture;
     holdWork(subject);
-    drafts().set(subject, { fields, picture, people: people.chosen, membersBefore: values.members, reference });
+    const members = { people: people.chosen, membersBefore: values.members, sentMembers };
+    drafts().set(subject, { fields, picture, ...members, reference });
+  }
+
+  /**
+   * Returns the members that a save adds and removes. An earlier save may have arrived although its answer was lost, so
+   * its changes that the user has undone since are taken back.
+   */
+  protected findMemberChange(before: readonly Entity[]): MemberChange {
+    const { chosen } = this.people;
+    const has = (entities: readonly Entity[]) => (one: Entity) => entities.some((other) => isSameEntity(one, other));
+    const { added, removed } = this.people.changesSince(before);
+    const takenBack = this.sentMembers.added.filter((one) => !has([...chosen, ...before])(one));
+    const broughtBack = this.sentMembers.removed.filter((one) => has(chosen)(one) && !has(added)(one));
+    const change = { added: [...added, ...broughtBack], removed: [...removed, ...takenBack] };
+    const join = (one: readonly Entity[], other: readonly Entity[]) => [
+      ...one,
+      ...other.filter((each) => !has(one)(each)),
+    ];
+    this.sentMembers = {
+      added: join(this.sentMembers.added, change.added),
+      removed: join(this.sentMembers.removed, change.removed),
+    };
+    this.keepDraft();
+    return change;
   }
   private readFields() {
     return this.fields.map(({ value, checked }) => ({ value, checked }));

@@ -1,5 +1,5 @@
 import { mdiAccountGroup } from '@mdi/js';
-import { documentServlet } from '../../contract/index.ts';
+import { documentRequest, documentServlet } from '../../contract/index.ts';
 import { h, icon } from '../../kit/index.ts';
 import { suiteAddress } from '../../net/index.ts';
 import { Resources } from '../../styles/index.ts';
@@ -16,7 +16,7 @@ export function userPicture(userId: string): HTMLImageElement {
 export function groupPicture(docId: string): HTMLElement {
   const sign = h('span', { class: 'person-picture group-sign' }, icon(mdiAccountGroup));
   if (!docId.trim()) return sign;
-  const question = { ACTION: 'GET_DOCUMENT', DOC_ID: docId.trim(), DOC_TYPE: 'png' };
+  const question = documentRequest(docId.trim(), 'png');
   const picture = h('img', { class: 'person-picture', alt: '', loading: 'lazy' });
   picture.addEventListener('error', () => picture.replaceWith(sign), { once: true });
   picture.src = suiteAddress(documentServlet, question);

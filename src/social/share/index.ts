@@ -100,7 +100,7 @@ class SharePopup extends EntryPopup {
     this.fault.textContent = '';
     try {
       const message = this.text.value.trim();
-      if (!message) throw new Error('Post can not be blank');
+      if (!message && !this.shared.files.length) throw new Error('Post can not be blank');
       if (message.length > maxLength) throw new Error(`Post size is above the limit ${maxLength} characters`);
       this.people.throwIfUnpicked();
       if (!this.people.chosen.length) throw new Error('Please choose with whom you want to share this.');
