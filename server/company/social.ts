@@ -265,14 +265,14 @@ export function addComment(
   return comment;
 }
 
-/** Comments `start` to `end`, the newest first. `RM` is their number if there are more of them, or else 0. */
+/** Comments `start` to `end`, the newest first. `RM` is the number of those that follow. */
 export function listComments(company: Company, parent: string, start: number, end: number): CommentList {
   const { comments } = socialOf(company);
   const all = comments.filter(({ PI }) => PI === parent).reverse();
   const CMTS = all
     .slice(start - 1, end)
     .map((comment) => ({ ...comment, RC: comments.filter(({ PI }) => PI === comment.CI).length }));
-  return { RM: all.length > end ? all.length : 0, CMTS };
+  return { RM: Math.max(0, all.length - end), CMTS };
 }
 
 export function reactionsOf(company: Company, postId: string): Reactions {

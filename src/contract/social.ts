@@ -12,14 +12,14 @@ import { escapeHtml, getValueByTagName, parseXml, xmlElement } from '../base/ind
  * - `GET_POSTS_BETWEEN` (POST) with `FROM` (the first is 1) and `RANGE`: `{ POSTS: CollabPost[] }`, newest first;
  * - `GET_NEW_POSTS` with `LAST_POST_ID`: the newer posts, then that one and some older ones, which may have changed;
  * - `SAVE_POST` with `postData`, `groupIdCollab` and `attachmentList`, the reference id that its documents were
- *   uploaded under: `<Root><status>Success</status><post_id>P12</post_id></Root>`. The same text that comes again under
- *   one reference, since the answer was lost, is kept once; another text is another post;
+ *   uploaded under: `<Root><status>Success</status><post_id>P12</post_id></Root>`. A post that comes again under one
+ *   reference, since the answer was lost, counts once: a corrected text replaces the first one;
  * - `DELETE_COLLAB_POST` with `POST_ID`, and `DOC_ID`, the last of its documents: "Success";
  * - `GET_COLLAB_CONTENTS_LIST`, without a group: `{ CONTENTS: CollabContent[] }`, presentations that the device keeps.
  *
  * `SocialComponentActionServlet`: comments, reactions and circles (see the types below), and `Share`, which sends a
- * text and documents to the recipients in `groupSet`. The same share or comment that comes again under one reference
- * (`attachments`, `randomStr`) counts once. `CREATE_GROUP` and `ADD_CIRCLE` with a known `randomStr` change what they
+ * text and documents to the recipients in `groupSet`. A share or comment that comes again under one reference
+ * (`attachments`, `randomStr`) replaces the first one. `CREATE_GROUP` and `ADD_CIRCLE` with a known `randomStr` change what they
  * have made.
  *
  * A new post is pushed to all members of its group as `GROUP_POST` (see `writePostNews`). The page then asks for the
@@ -28,6 +28,20 @@ import { escapeHtml, getValueByTagName, parseXml, xmlElement } from '../base/ind
 export const groupServlet = 'CollabGetGroupsServlet';
 export const postServlet = 'CollabGetGroupPostsServlet';
 export const socialServlet = 'SocialComponentActionServlet';
+
+/** Members of these conversations that are numbers: see `parseRecords`. */
+export const socialNumbers = [
+  'addTimestamp',
+  'attachmentCount',
+  'CHG_DATE',
+  'count',
+  'date',
+  'end',
+  'RC',
+  'RM',
+  'start',
+  'TS',
+];
 
 /** Object and series under which everything that hangs on posts, groups and circles is filed. */
 export const postObject = { objName: 'colab_post_gwt', refSeries: 'COLPST' };
@@ -98,7 +112,7 @@ export interface CommentInfoBean {
   RC: number;
 }
 export interface CommentList {
-  /** Number of all comments, if there are more than the request asked for. */
+  /** Number of further comments that the server has, beyond those in the answer. */
   RM?: number;
   CMTS: CommentInfoBean[];
 }
@@ -113,8 +127,9 @@ export interface CollabPost {
   date: number;
   attachmentCount: number;
   isDeleted: boolean;
-  reactions: Reactions;
-  comments: CommentList;
+  /** An answer may leave out reactions and comments, which have requests of their own. */
+  reactions?: Reactions;
+  comments?: CommentList;
 }
 
 export const writeCommentText = (text: string): string => escapeHtml(text).replaceAll('&#39;', "'");

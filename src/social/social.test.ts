@@ -14,6 +14,7 @@ import {
   writeEntities,
   writePostNews,
   writeRecipients,
+  type CollabPost,
 } from '../contract/index.ts';
 import { DialogPopup, VeltoAlertBox } from '../kit/index.ts';
 import { defineDrafts, loadDrafts } from '../offline/index.ts';
@@ -93,20 +94,88 @@ test('what a colleague posts is pushed to the open group; a comment and a reacti
   ]);
 });
 
-test('a new post leaves the box in its place in which the user writes a comment', async () => {
+test('new posts leave the box in its place in which the user writes a comment', async () => {
   await openGroup();
   press('Comment', 'article:first-child');
   const box = find('.comments-compose-box textarea');
   box.focus();
   const place = box.getBoundingClientRect().top;
   const { addPost: keepPost, postWithComments: tellPost } = await import('../../server/company/social.ts');
-  const savedPost = keepPost(suite.company, { groupId: 'G1', owner: 'OMAR', message: 'Meanwhile', date: Date.now() });
-  await vi.waitFor(() => {
-    suite.push('MAYA', 'GROUP_POST', writePostNews(tellPost(suite.company, savedPost)));
-    expect(newest()).toBe('Meanwhile');
-  });
-  expect(Math.abs(box.getBoundingClientRect().top - place)).toBeLessThan(2);
+  for (const message of ['Meanwhile', 'Again', 'Once more']) {
+    const savedPost = keepPost(suite.company, { groupId: 'G1', owner: 'OMAR', message, date: Date.now() });
+    await vi.waitFor(() => {
+      suite.push('MAYA', 'GROUP_POST', writePostNews(tellPost(suite.company, savedPost)));
+      expect(newest()).toBe(message);
+    });
+    // The browser moves the page after it has painted.
+    await new Promise((done) => requestAnimationFrame(() => setTimeout(done, 50)));
+    expect(Math.abs(box.getBoundingClientRect().top - place)).toBeLessThan(2);
+  }
 });
+
+test('a post that comes without its reactions and comments asks for them when it is seen', async () => {
+  const { answer } = suite;
+  vi.spyOn(suite, 'answer').mockImplementation(async (request) => {
+    const reply = await answer.call(suite, request);
+    if (!request.url.includes('CollabGetGroupPosts')) return reply;
+    const answered = JSON.parse(String(reply.body)) as { POSTS: Partial<CollabPost>[] };
+    for (const one of answered.POSTS) delete one.reactions;
+    for (const one of answered.POSTS) delete one.comments;
+    return { ...reply, body: JSON.stringify(answered) };
+  });
+  await openGroup();
+  await vi.waitFor(() => expect(shown('.comment-text').length).toBeGreaterThan(0));
+  await vi.waitFor(() => expect(shown('.Velto-totalCountLabel').length).toBeGreaterThan(0));
+});
+
+test('Refresh brings new comments on older posts, and takes deleted ones away', async () => {
+  const { addComment, socialOf: social } = await import('../../server/company/social.ts');
+  const discussion = new Discussion('G1', false);
+  await discussion.refresh();
+  await discussion.loadOlder();
+  const { length } = discussion.posts;
+  const [gone, commented] = discussion.posts.slice(-2);
+  addComment(suite.company, 'OMAR', commented!.postId, 'Late, but true');
+  const company = social(suite.company);
+  company.posts = company.posts.filter(({ postId }) => postId !== gone!.postId);
+  await discussion.refreshAll();
+  expect(discussion.posts.find(({ postId }) => postId === gone!.postId)).toBeUndefined();
+  expect(discussion.posts.length).toBeGreaterThanOrEqual(length - 1);
+  const { comments } = discussion.posts.find(({ postId }) => postId === commented!.postId)!;
+  expect(comments!.CMTS[0]!.TX).toBe('Late, but true');
+});
+
+test.each([
+  ['as it is', 'Seen', '', ['Seen']],
+  ['changed since', 'Seen', 'Seen, and liked', ['Seen']],
+])(
+  'a comment whose answer comes after its screen was opened anew leaves its box: %s',
+  async (_, sent, later, comments) => {
+    await openGroup('G1');
+    press('Comment', 'article:first-child');
+    const box = () => find<HTMLTextAreaElement>('.comments-compose-box textarea');
+    const type = (text: string) => {
+      box().value = text;
+      box().dispatchEvent(new Event('input'));
+    };
+    type(sent);
+    suite.try('delay', { match: 'MAKE_COMMENT', milliseconds: 600 });
+    box().form!.requestSubmit();
+    (VeltoGlobal.getInstance().currentScreen as { close(): void }).close();
+    await openGroup('G1');
+    expect(box().value).toBe(sent);
+    if (later) type(later);
+    await vi.waitFor(() =>
+      expect(texts('article:first-child .comment-text')).toEqual(expect.arrayContaining(comments)),
+    );
+    if (!later) return expect(shown('.comments-compose-box')).toEqual([]);
+    expect(box().value).toBe(later);
+    box().form!.requestSubmit();
+    await vi.waitFor(() =>
+      expect(texts('article:first-child .comment-text')).toEqual(expect.arrayContaining([sent, later])),
+    );
+  },
+);
 
 test('replies that come in one list with comments stand under theirs', () => {
   const thread = new CommentsPlugin(ofPost('P1'));
@@ -142,7 +211,7 @@ test.each([
 test.each([
   ['a post', 'SAVE_POST', '.soc-discussion-panel', '.post-message'],
   ['a comment', 'MAKE_COMMENT', 'article:first-child .comments-compose-box', 'article:first-child .comment-text'],
-])('an answer that gets lost neither doubles %s nor swallows the next one', async (_, action, box, rows) => {
+])('an answer that gets lost does not double %s, also if its text is corrected', async (_, action, box, rows) => {
   await openGroup();
   if (action === 'MAKE_COMMENT') press('Comment', 'article:first-child');
   const loseAnswerOf = async (text: string) => {
@@ -161,7 +230,7 @@ test.each([
   await vi.waitFor(() => expect(texts(rows)[0]).toBe('Second'));
   const { posts, comments } = socialOf(suite.company);
   const savedTexts = [...posts.map(({ message }) => message), ...comments.map(({ TX }) => TX)];
-  expect(savedTexts.filter((text) => ['Once', 'First', 'Second'].includes(text))).toEqual(['Once', 'First', 'Second']);
+  expect(savedTexts.filter((text) => ['Once', 'First', 'Second'].includes(text))).toEqual(['Once', 'Second']);
 });
 
 test('whoever leaves while a post is on its way finds an empty box later', async () => {
@@ -340,6 +409,39 @@ test('a group is made with its members, changed and left', async () => {
   expect(window.alert).toHaveBeenCalledWith('You do not belong to the group that this led to.');
 });
 
+test('who is taken out after a lost answer is no member of the new group', async () => {
+  await openScreen('social', 'Social');
+  press('My Groups');
+  press('New group');
+  await vi.waitFor(() => expect(find('.people-editor')).toBeDefined());
+  find<HTMLInputElement>('.people-field input').value = 'Harbour';
+  press('Members', '.people-editor-tabs');
+  for (const name of ['Omar Haddad', 'Tess']) {
+    const search = find<HTMLInputElement>('.people-editor .people-search input');
+    search.focus();
+    search.value = name.slice(0, 3);
+    search.dispatchEvent(new Event('input'));
+    await vi.waitFor(() =>
+      shown('.people-editor [role=option]')
+        .find((one) => one.textContent.includes(name))!
+        .click(),
+    );
+  }
+  suite.try('half', { match: 'CREATE_GROUP' });
+  press('Done');
+  await vi.waitFor(() => expect(find('.people-editor > .write-fault').textContent).not.toBe(''));
+  shown('.people-editor button')
+    .find(({ ariaLabel, title }) => /Omar/.test(`${ariaLabel} ${title}`))!
+    .click();
+  press('Done');
+  await vi.waitFor(() => expect(find('.people-editor')).toBeUndefined());
+  expect(
+    socialOf(suite.company)
+      .groups.at(-1)!
+      .members.map(({ id }) => id),
+  ).toEqual(['MAYA', 'TESS']);
+});
+
 test('a new group that is not saved is there again after another sign-in, until the user drops it', async () => {
   const begin = async () => {
     await openScreen('social', 'Social');
@@ -421,6 +523,8 @@ test('a record is shared to a user and a group, once, and the user is told', asy
   expect(find('.sharePopupPnl')).toBeUndefined();
   await shareRecord({ objName: 'sales_order', key: 'SO-1140' });
   suite.try('half', { match: 'action=Share' });
+  press('Share');
+  await vi.waitFor(() => expect(find('.share-fault').textContent).toContain('only a part'));
   press('Share');
   await vi.waitFor(() => expect(find('.sharePopupPnl')).toBeUndefined());
   const { posts, notifications } = socialOf(suite.company);

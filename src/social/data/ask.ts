@@ -1,6 +1,6 @@
 import { SuiteFailure, askForChange, isOffline } from '../../net/index.ts';
 import { cachedSource, SuiteAnswer } from '../../objects/index.ts';
-import { expectContent, socialServlet } from '../../contract/index.ts';
+import { expectContent, parseRecords, socialNumbers, socialServlet } from '../../contract/index.ts';
 
 type Parameters = Record<string, string | number>;
 
@@ -16,7 +16,7 @@ export function readAnswer<Answer>(text: string, read: (text: string) => Answer)
 }
 
 export const parseJson = <Answer>(text: string): Answer =>
-  readAnswer(text, (json) => JSON.parse(expectContent(json)) as Answer);
+  readAnswer(text, (json) => parseRecords(expectContent(json), socialNumbers) as Answer);
 
 function isJson(text: string): boolean {
   try {
@@ -34,7 +34,9 @@ export const cachedList = <Answer, Row>(
   read: (answer: Answer) => readonly Row[],
 ): SuiteAnswer<readonly Row[]> =>
   new SuiteAnswer(
-    cachedSource({ name, servlet, parameters, isUsable: isJson }, (text) => read(JSON.parse(text) as Answer)),
+    cachedSource({ name, servlet, parameters, isUsable: isJson }, (text) =>
+      read(parseRecords(text, socialNumbers) as Answer),
+    ),
   );
 
 export function throwIfOffline(): void {

@@ -94,6 +94,24 @@ export class Discussion {
     await this.refresh();
   }
 
+  /**
+   * Loads all posts that are shown anew, for a user who refreshes them: only this brings new comments on older posts,
+   * and takes away what was deleted.
+   */
+  async refreshAll(): Promise<void> {
+    if (!this.posts.length) return this.refresh();
+    await this.answer.load(async () => {
+      const range = Math.max(pageSize, this.posts.length);
+      const latest = await this.ask({ action: 'GET_POSTS_BETWEEN', FROM: 1, RANGE: range });
+      const latestIds = new Set(latest.map(({ postId }) => postId));
+      // New posts have pushed the last ones out of this range.
+      const lastShared = this.posts.findLastIndex(({ postId }) => latestIds.has(postId));
+      const older = latest.length < range ? [] : this.posts.slice(lastShared + 1);
+      if (latest.length < range) this.hasMore = false;
+      return this.keepLatest([...latest, ...older]);
+    });
+  }
+
   /** Loads older posts. */
   async loadOlder(): Promise<void> {
     if (this.answer.isLoading || !this.hasMore) return;
@@ -115,7 +133,11 @@ export class Discussion {
     );
     if (isFirst) this.hasMore = latest.length === pageSize;
     const latestIds = new Set(latest.map(({ postId }) => postId));
-    const posts = [...latest, ...this.posts.filter(({ postId }) => !latestIds.has(postId))];
+    return this.keepLatest([...latest, ...this.posts.filter(({ postId }) => !latestIds.has(postId))]);
+  }
+
+  /** Stores the latest posts for a time without a network. Returns all posts. */
+  private keepLatest(posts: readonly CollabPost[]): readonly CollabPost[] {
     void keepCached(this.cacheName, JSON.stringify(posts.slice(0, pageSize)));
     return posts;
   }

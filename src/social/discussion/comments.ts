@@ -1,4 +1,4 @@
-import { VeltoConstants } from '../../base/index.ts';
+import { perSession, VeltoConstants } from '../../base/index.ts';
 import {
   postObject,
   readComment,
@@ -30,6 +30,8 @@ export interface CommentReference {
 export const ofPost = (refId: string): CommentReference => ({ ...postObject, refId, maxLevels: 2 });
 
 const drafts = defineDrafts<{ text: string; reference: string }>('COMMENTS');
+/** The comments that show, by what they belong to. The user may have opened their screen anew since he sent one. */
+const openThreads = perSession(() => new Map<string, CommentsPlugin>());
 
 /** The comments on a post, or the replies to a comment, newest first. */
 export class CommentsPlugin extends Panel {
@@ -49,6 +51,9 @@ export class CommentsPlugin extends Panel {
     super(h('div', { class: 'comments-div' }));
     this.allButton.addEventListener('click', () => void this.showAll());
     this.element.append(this.allButton);
+    const threads = openThreads();
+    threads.set(this.subject, this);
+    this.onDispose(() => threads.get(this.subject) === this && threads.delete(this.subject));
     const draft = drafts().get(this.subject);
     this.nextReference = draft?.reference ?? newReference();
     if (draft) this.showBox(false);
@@ -60,15 +65,20 @@ export class CommentsPlugin extends Panel {
 
   /** Adds new comments from the server. Open replies and texts that the user is writing stay. */
   addComments({ RM = 0, CMTS }: CommentList): void {
+    this.setTotal(Math.max(this.showOwn(CMTS) + RM, this.shown.size));
+  }
+
+  /** Shows the comments that belong into this list, and hands the others on. Returns the number of the former. */
+  private showOwn(CMTS: CommentInfoBean[]): number {
     const ownComments = this.findOwn(CMTS);
     for (const [index, comment] of ownComments.entries()) {
       const panel = this.shown.get(comment.CI);
-      if (panel) panel.setReplyCount(comment.RC);
+      if (panel) panel.update(comment);
       else this.show(comment, index);
     }
-    this.setTotal(Math.max(RM, this.shown.size));
     const replies = CMTS.filter((comment) => !ownComments.includes(comment));
     if (replies.length) for (const comment of this.shown.values()) comment.addReplies(replies);
+    return ownComments.length;
   }
 
   /** Returns the comments that belong into this list. On the last level these include replies to its comments. */
@@ -88,7 +98,9 @@ export class CommentsPlugin extends Panel {
   /** Adds the replies to comments of this list, and ignores others. */
   addReplies(CMTS: CommentInfoBean[]): void {
     const isHere = ({ PI }: CommentInfoBean) => PI.trim() === this.reference.refId || this.shown.has(PI.trim());
-    if (CMTS.some(isHere)) this.addComments({ RM: this.total, CMTS });
+    if (!CMTS.some(isHere)) return;
+    this.showOwn(CMTS);
+    this.setTotal(Math.max(this.total, this.shown.size));
   }
 
   /** Sets the total number of comments, for the button that shows all. */
@@ -103,7 +115,7 @@ export class CommentsPlugin extends Panel {
     this.shown.set(comment.CI, this.list.insert(new DisplayCommentPanel(comment, this), index));
   }
 
-  /** Loads this many comments. */
+  /** Loads this many comments, from the newest on. */
   async load(count: number, isTopLevel = true): Promise<void> {
     const { refSeries, refId } = this.reference;
     const parameters = {
@@ -146,8 +158,8 @@ export class CommentsPlugin extends Panel {
       style: 'comments-compose-box',
       send: async (text) => {
         if (!text.trim()) return;
-        await this.post(text);
-        drafts().delete(this.subject);
+        const comment = await this.post(text);
+        (openThreads().get(this.subject) ?? this).take(comment, text);
         box.element.hidden = !this.isBoxPermanent;
       },
     });
@@ -166,21 +178,38 @@ export class CommentsPlugin extends Panel {
     this.showBox(false).text.focus();
   }
 
-  private async post(text: string): Promise<void> {
+  /**
+   * Shows a comment that the server has taken, and empties its box. A text that the user has changed meanwhile is
+   * another comment, which must not replace the first one.
+   */
+  take(comment: CommentInfoBean, sentText: string): void {
+    this.nextReference = newReference();
+    const laterText = drafts().get(this.subject)?.text ?? sentText;
+    if (laterText !== sentText) drafts().set(this.subject, { text: laterText, reference: this.nextReference });
+    else {
+      drafts().delete(this.subject);
+      this.box?.empty();
+      if (this.box) this.box.element.hidden = !this.isBoxPermanent;
+    }
+    const isNew = !this.shown.has(comment.CI);
+    if (isNew) this.show(comment);
+    else this.shown.get(comment.CI)!.setText(comment.TX);
+    this.setTotal(Math.max(this.total + (isNew ? 1 : 0), this.shown.size));
+  }
+
+  private async post(text: string): Promise<CommentInfoBean> {
     const encodedText = writeCommentText(text).trim();
     if (encodedText.length > maxLength) throw new Error(`Comment length can not be greater than ${maxLength}.`);
     const { objName: OBJ_NAME, refSeries: REF_SER, refId: REF_ID } = this.reference;
     const parameters = { OBJ_NAME, REF_SER, REF_ID, COMMENT_TEXT: encodedText, randomStr: this.nextReference };
-    const comment = readAnswer(await sendChange('MAKE_COMMENT', parameters), readComment);
-    this.nextReference = newReference();
-    if (!this.shown.has(comment.CI)) this.show(comment);
-    this.setTotal(Math.max(this.total + 1, this.shown.size));
+    return readAnswer(await sendChange('MAKE_COMMENT', parameters), readComment);
   }
 }
 
 /** One comment with its replies. */
 class DisplayCommentPanel extends Panel {
   private readonly replies: CommentsPlugin | null = null;
+  private readonly text = h('p', { class: 'comment-text', dir: 'auto' });
 
   constructor({ CI, TX, TS, OI, ON, RC }: CommentInfoBean, thread: CommentsPlugin) {
     super(h('div', { class: 'comment-container' }));
@@ -190,9 +219,10 @@ class DisplayCommentPanel extends Panel {
     const target = isDeepest ? thread : new CommentsPlugin({ ...reference, refId: CI }, level + 1);
     body.element.append(
       h('div', { class: 'comment-header' }, h('b', {}, ON), h('time', {}, timeText(TS))),
-      h('p', { class: 'comment-text', dir: 'auto' }, readCommentText(TX)),
+      this.text,
       h('button', { type: 'button', class: 'comment-reply', onclick: () => target.startWriting() }, 'Reply'),
     );
+    this.setText(TX);
     this.element.append(userPicture(OI));
     this.add(body);
     if (target === thread) return;
@@ -204,8 +234,13 @@ class DisplayCommentPanel extends Panel {
     this.replies?.addReplies(replies);
   }
 
-  /** Sets the total number of replies. */
-  setReplyCount(count: number): void {
-    this.replies?.setTotal(count);
+  /** Shows the text, which its author may have corrected. */
+  setText(encodedText: string): void {
+    this.text.textContent = readCommentText(encodedText);
+  }
+
+  update({ TX, RC }: CommentInfoBean): void {
+    this.setText(TX);
+    this.replies?.setTotal(RC);
   }
 }

@@ -54,6 +54,7 @@ export class PostComposer extends WriteBox {
 
   private showDraft(): void {
     if (this.disposed) return;
+    this.empty();
     this.text.value = this.draft.text;
     this.attachments?.dispose();
     this.attachments = new AttachmentsPlugin();

@@ -1,5 +1,5 @@
 import { mdiCommentOutline, mdiTrashCanOutline } from '@mdi/js';
-import { VeltoConstants } from '../../base/index.ts';
+import { messageOf, VeltoConstants, writeLog } from '../../base/index.ts';
 import { postObject, type CollabPost, type VeltoCollabDataWrapper } from '../../contract/index.ts';
 import { h, icon, Panel, Slot, VeltoAlertBox, type Widget } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
@@ -32,12 +32,20 @@ export function viewAttachmentPanel({ postId, groupId }: CollabPost, group?: Vel
   return view;
 }
 
+/** Comments that are asked for if a post comes without them. */
+const firstComments = 2;
+
 /** One post with its reactions and comments. */
 export class PostRow extends Panel {
   private readonly reactions: VeltoReactionPlugin;
   private readonly comments: CommentsPlugin;
   private readonly documents = new Slot(h('div'));
+  private readonly message = h('p', { class: 'post-message', dir: 'auto' });
   private shownPost: CollabPost | null = null;
+  /** Asks for what the post lacks, as soon as it comes into view. */
+  private readonly view = new IntersectionObserver(
+    (entries) => entries.at(-1)!.isIntersecting && void this.loadMissing(),
+  );
 
   constructor(
     post: CollabPost,
@@ -45,7 +53,7 @@ export class PostRow extends Panel {
     private readonly group?: VeltoCollabDataWrapper,
   ) {
     super(h('article', { class: 'postFeed-border', 'aria-label': `Post of ${post.ownerName}` }));
-    const { owner, ownerName, date, message, postId } = post;
+    const { owner, ownerName, date, postId } = post;
     this.element.append(
       h(
         'header',
@@ -53,7 +61,7 @@ export class PostRow extends Panel {
         userPicture(owner),
         h('div', {}, h('b', {}, ownerName), h('time', {}, timeText(date))),
       ),
-      h('p', { class: 'post-message', dir: 'auto' }, message),
+      this.message,
     );
     this.add(this.documents);
     const actions = this.add(new Panel(h('div', { class: 'horiznAction' })));
@@ -62,6 +70,7 @@ export class PostRow extends Panel {
     const write = { type: 'button', class: 'socialActionButton', onclick: () => this.comments.startWriting() };
     actions.element.append(h('button', write, icon(mdiCommentOutline), 'Comment'));
     if (isMe(owner)) actions.element.append(this.createDeleteButton(post));
+    this.onDispose(() => this.view.disconnect());
     this.update(post);
   }
 
@@ -72,11 +81,23 @@ export class PostRow extends Panel {
     if (count !== (this.shownPost?.attachmentCount ?? 0))
       this.documents.put(count > 0 ? viewAttachmentPanel(post, this.group) : null);
     this.shownPost = post;
-    this.reactions.setReactions(post.reactions);
-    this.comments.addComments(post.comments);
+    this.message.textContent = post.message;
+    if (post.reactions) this.reactions.setReactions(post.reactions);
+    if (post.comments) this.comments.addComments(post.comments);
+    this.view.disconnect();
+    if ((!post.reactions || !post.comments) && !post.isDeleted) this.view.observe(this.element);
     this.element.classList.toggle('feedDisableDiv', post.isDeleted);
     this.element.inert = post.isDeleted;
     if (post.isDeleted) this.element.ariaLabel = `Deleted post of ${post.ownerName}`;
+  }
+
+  /** Loads reactions and comments that the post came without. A failure leaves the post as it is. */
+  private async loadMissing(): Promise<void> {
+    this.view.disconnect();
+    const post = this.shownPost!;
+    const loads = [!post.reactions && this.reactions.load(), !post.comments && this.comments.load(firstComments)];
+    for (const { reason } of (await Promise.allSettled(loads)) as Partial<PromiseRejectedResult>[])
+      if (reason) writeLog(`A post shows without all of its parts: ${messageOf(reason)}`);
   }
 
   private createDeleteButton(post: CollabPost): HTMLElement {

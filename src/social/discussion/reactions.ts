@@ -8,7 +8,7 @@ import {
   mdiThumbUpOutline,
 } from '@mdi/js';
 import { VeltoConstants } from '../../base/index.ts';
-import type { Reactions } from '../../contract/index.ts';
+import { socialServlet, type Reactions } from '../../contract/index.ts';
 import {
   h,
   icon,
@@ -20,7 +20,7 @@ import {
   Widget,
   type Drag,
 } from '../../kit/index.ts';
-import { tellFailure } from '../../net/index.ts';
+import { askSuite, tellFailure } from '../../net/index.ts';
 import { sendChange, parseJson } from '../data/ask.ts';
 import { userPicture } from '../people/pictures.ts';
 
@@ -122,6 +122,12 @@ export class VeltoReactionPlugin extends Panel {
     };
     onPointer(button, { lift: (touched) => open().followFinger(touched), press: open });
     this.draw();
+  }
+
+  /** Asks the server for the reactions. */
+  async load(): Promise<void> {
+    const parameters = { action: 'GET_REACTIONS_DATA', POST_ID: this.postId };
+    this.setReactions(parseJson<Reactions>(await askSuite({ servlet: socialServlet, parameters, quiet: true })));
   }
 
   /** Shows the server's reactions. Ignored while our own request runs, because its answer is newer. */

@@ -1,5 +1,5 @@
 import { mdiFolderMultipleImage, mdiForum, mdiRefresh } from '@mdi/js';
-import type { AppScreen } from '../../base/index.ts';
+import { afterPaint, type AppScreen } from '../../base/index.ts';
 import type { VeltoCollabDataWrapper } from '../../contract/index.ts';
 import { h, icon, Panel, Widget } from '../../kit/index.ts';
 import { AnswerNote, WallToWallPanel } from '../../widgets/index.ts';
@@ -43,7 +43,7 @@ export class DiscussionScreen extends WallToWallPanel {
         'div',
         { class: 'discussion-head' },
         ...head,
-        h('button', { ...refresh, onclick: () => void discussion.refresh() }, icon(mdiRefresh)),
+        h('button', { ...refresh, onclick: () => void discussion.refreshAll() }, icon(mdiRefresh)),
       ),
     );
     if (canPost) this.posts.add(new PostComposer(discussion, group));
@@ -77,7 +77,7 @@ export class DiscussionScreen extends WallToWallPanel {
       if (!answer.isLoading && answer.failure === null) endObserver.observe(this.moreButton);
     };
     this.onDispose(answer.events.on('change', observeAgain));
-    pullToRefresh(this.content, () => discussion.refresh());
+    pullToRefresh(this.content, () => discussion.refreshAll());
     this.onDispose(answer.events.on('change', () => this.draw()));
     this.onDispose(discussion.listenForPosts());
     const refreshIfVisible = () => void (document.hidden || discussion.refresh());
@@ -136,8 +136,15 @@ export class DiscussionScreen extends WallToWallPanel {
     const isWriting = activeElement !== document.body && this.list.element.contains(activeElement);
     const newestRow = scroller.scrollTop > 0 ? this.list.children[0]?.element : undefined;
     const isKeptByBrowser = newestRow && CSS.supports('overflow-anchor', 'auto');
-    const anchor = isKeptByBrowser ? undefined : isWriting ? activeElement! : newestRow;
+    const anchor = isWriting ? activeElement! : isKeptByBrowser ? undefined : newestRow;
     const anchorTop = anchor?.getBoundingClientRect().top ?? 0;
+    // The browser may hold on to something above the list, and would move the text that is being written.
+    if (isWriting) {
+      scroller.style.overflowAnchor = 'none';
+      afterPaint(() => scroller.style.removeProperty('overflow-anchor'));
+    }
+    const shownIds = new Set(posts.map(({ postId }) => postId));
+    for (const [id, row] of this.rows) if (!shownIds.has(id) && this.rows.delete(id)) row.dispose();
     for (const [index, post] of posts.entries()) {
       const row = this.rows.get(post.postId);
       if (row) row.update(post);

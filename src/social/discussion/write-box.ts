@@ -28,8 +28,16 @@ export class WriteBox extends Panel<HTMLFormElement> {
       event.preventDefault();
       void this.send();
     });
+    // The message is about the text of before.
+    this.text.addEventListener('input', () => this.showError(''));
     // The text can be sent now.
     this.listen(window, 'online', () => this.showError(''));
+  }
+
+  /** Empties the box, also of the message about its text. */
+  empty(): void {
+    this.text.value = '';
+    this.showError('');
   }
 
   showError(words: string): void {
@@ -43,7 +51,7 @@ export class WriteBox extends Panel<HTMLFormElement> {
     this.showError('');
     try {
       await this.settings.send(this.text.value);
-      this.text.value = '';
+      this.empty();
       // The second tap of a double tap would post an empty text.
       keepFingersOff([this.button]);
     } catch (error) {
