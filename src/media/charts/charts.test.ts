@@ -1,3 +1,4 @@
+import type { ArcElement } from 'chart.js';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { ChartView, type ChartMark, type Drawing } from './index.ts';
@@ -55,6 +56,27 @@ test('a pie of very many slices stays one, and names the largest', async () => {
   expect(chartArea.height).toBeGreaterThan(100);
   // The white lines between the slices do not hide them.
   expect(Math.min(...colourAt(20))).toBeLessThan(230);
+});
+
+test('a figure below zero has no slice, and stands below the pie', async () => {
+  const [labels, data] = [
+    ['Sales', 'Returns', 'Gifts'],
+    [1500, -900, 500],
+  ];
+  await view.draw({ ...sales, kind: 'pie', labels, series: [{ data }], options: { animation: false } });
+  const meta = view.chart!.getDatasetMeta(0);
+  const shares = meta.data.map((slice) => (slice as unknown as ArcElement).circumference / (2 * Math.PI));
+  expect(shares.map((share) => Math.round(share * 100))).toEqual([75, 0, 25]);
+  expect(view.chart!.legend!.legendItems!.map(({ text }) => text)).toEqual(['Sales', 'Gifts']);
+  expect(place.textContent).toMatch(/: Returns -900$/);
+  const { bottom } = place.querySelector('p')!.getBoundingClientRect();
+  expect(bottom).toBeLessThanOrEqual(place.getBoundingClientRect().bottom);
+});
+
+test('all figures of an axis have one form', async () => {
+  await view.draw({ ...sales, series: [{ data: [1600000, 30] }] });
+  const labels = view.chart!.scales.y!.ticks.map(({ label }) => String(label));
+  expect([labels.length > 2, labels.filter((label) => label.includes(','))]).toEqual([true, []]);
 });
 
 test('the long names of a pie all have room under it', async () => {

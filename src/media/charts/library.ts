@@ -25,6 +25,7 @@ import {
   type LegendItem,
   type Plugin,
   type Scale,
+  type Tick,
 } from 'chart.js';
 import { color, merge } from 'chart.js/helpers';
 import { figureLanguage, perTask } from '../../base/index.ts';
@@ -73,6 +74,10 @@ function heatMapStyle(drawing: Drawing): Record<string, unknown> {
 
 /** With more slices, no white lines separate them: the lines would hide most of the slices. */
 const maxSeparatedSlices = 100;
+
+/** Whether a figure has no slice: nobody can see a part of a whole that is below zero. */
+const lacksSlice = ({ kind }: Drawing, value: unknown): boolean =>
+  (kind === 'pie' || kind === 'doughnut') && Number(value) < 0;
 
 /** The colours of a series. Each slice has its own, bars and lines that of their series. */
 function coloursOf(drawing: Drawing, seriesIndex: number, count: number): Record<string, unknown> {
@@ -130,12 +135,30 @@ function describeChart(drawing: Drawing): string {
   return `${drawing.title}: ${count ? marks.slice(0, maxDescribedMarks).join(', ') + rest : 'no data'}`;
 }
 
+/** Number of figures without a slice that are named below a pie. */
+const maxNamedFigures = 5;
+/** Names the figures of a pie that have no slice, the largest first. Empty if all have one. */
+function describeMissingSlices(drawing: Drawing): string {
+  const marks = drawing.series
+    .flatMap(({ data }, seriesIndex) => data.map((_, index) => markAt(drawing, seriesIndex, index)))
+    .filter(({ value }) => lacksSlice(drawing, value))
+    .sort((one, other) => Number(one.value) - Number(other.value));
+  if (!marks.length) return '';
+  const names = marks.slice(0, maxNamedFigures).map((mark) => describeMark(mark, drawing));
+  const rest = marks.length > maxNamedFigures ? `, and ${marks.length - maxNamedFigures} more` : '';
+  return `Below zero, so without a slice: ${names.join(', ')}${rest}`;
+}
+
 /** Plugin that writes the values beside their marks, and the text in the middle of a doughnut. */
-const textPlugin = ({ centreText, values, series, format }: Drawing): Plugin => ({
+const textPlugin = (drawing: Drawing): Plugin => ({
   id: 'texts',
   afterDatasetsDraw(chart) {
-    if (centreText) writeCentreText(chart, centreText);
-    if (values) writeValues(chart, (seriesIndex, index) => textOf(series[seriesIndex]?.data[index], format));
+    if (drawing.centreText) writeCentreText(chart, drawing.centreText);
+    const textAt = (seriesIndex: number, index: number) => {
+      const value = drawing.series[seriesIndex]?.data[index];
+      return lacksSlice(drawing, value) ? '' : textOf(value, drawing.format);
+    };
+    if (drawing.values) writeValues(chart, textAt);
   },
 });
 
@@ -200,7 +223,8 @@ const createSliceLegend =
   (chart: Chart): LegendItem[] => {
     const { labels = [], datasets } = chart.data;
     const values = (datasets[0]?.data ?? []) as number[];
-    const largest = values.map((_, index) => index).sort((one, other) => values[other]! - values[one]!);
+    const slices = values.flatMap((value, index) => (Number.isNaN(value) ? [] : index));
+    const largest = slices.sort((one, other) => values[other]! - values[one]!);
     const { controller } = chart.getDatasetMeta(0);
     const room = chart.width / (values.length > maxFullLines ? 2 : 1) - 40;
     return largest
@@ -221,9 +245,9 @@ function optionsOf(drawing: Drawing, ink: string, line: string): ChartOptions {
   const count = series.reduce((sum, { data }) => sum + data.length, 0);
   const isStill = count > maxAnimatedMarks || matchMedia('(prefers-reduced-motion: reduce)').matches;
   const isHorizontal = kind === 'horizontalBar';
-  const tickOf = (value: string | number) => {
-    if (format || Math.abs(Number(value)) < 1e6) return textOf(value, format);
-    // A large number in full length would take the chart's room.
+  const tickOf = (value: string | number, _: number, ticks: Tick[]) => {
+    if (format || ticks.every((tick) => Math.abs(tick.value) < 1e6)) return textOf(value, format);
+    // Large numbers in full length would take the chart's room. All figures of an axis have one form.
     return Number(value).toLocaleString(figureLanguage, { notation: 'compact', maximumSignificantDigits: 4 });
   };
   const ticks = { color: ink, callback: tickOf };
@@ -247,6 +271,9 @@ function optionsOf(drawing: Drawing, ink: string, line: string): ChartOptions {
     { x: valueAxis, y: nameAxis },
     { x: nameAxis, y: valueAxis },
   ];
+  // Series may have a scale of their own, whose figures have the same form.
+  const ownIds = series.map((one) => ('yAxisID' in one && one.yAxisID) || 'y').filter((id) => id !== 'y');
+  const ownScales = Object.fromEntries(ownIds.map((id) => [id, { ticks }]));
   const cellAxis = (side: 'x' | 'y') => {
     const labels = new Set(cellsOf(drawing).map((cell) => cell[side]));
     return { ...nameAxis, type: 'category', offset: true, labels: [...labels] };
@@ -268,7 +295,7 @@ function optionsOf(drawing: Drawing, ink: string, line: string): ChartOptions {
     animation: isStill ? false : { duration: 250 },
     // Room for the values beside the longest bar.
     layout: { padding: values && !isRound(drawing) ? (isHorizontal ? { right: 48 } : { top: 20 }) : 0 },
-    scales: scales[kind]?.() ?? verticalScales,
+    scales: { ...(scales[kind]?.() ?? verticalScales), ...ownScales },
     onHover: (event, active) => {
       const target = event.native?.target as HTMLElement | null;
       if (onSelect && target) target.style.cursor = active.length ? 'pointer' : '';
@@ -317,6 +344,17 @@ class LastingPlatform extends DomPlatform {
   }
 }
 
+/** Puts a line of text below a chart, which gives it room. */
+function withNote(chart: HTMLElement, text: string): HTMLElement {
+  const [column, note] = [document.createElement('div'), document.createElement('p')];
+  column.style.cssText = 'display: flex; flex-direction: column; height: 100%';
+  Object.assign(chart.style, { flex: '1 1 auto', minHeight: '0' });
+  note.style.cssText = 'flex: none; margin: 4px 0 0; font-size: var(--text-s, 13px); text-align: center';
+  note.textContent = text;
+  column.append(chart, note);
+  return column;
+}
+
 export function createChart(container: HTMLElement, drawing: Drawing): Chart {
   const canvas = document.createElement('canvas');
   canvas.ariaLabel = describeChart(drawing);
@@ -325,7 +363,8 @@ export function createChart(container: HTMLElement, drawing: Drawing): Chart {
   const box = document.createElement('div');
   box.style.cssText = 'position: relative; width: 100%; height: 100%; font-size: var(--text-s, 13px)';
   box.append(canvas);
-  container.replaceChildren(box);
+  const missingSlices = describeMissingSlices(drawing);
+  container.replaceChildren(missingSlices ? withNote(box, missingSlices) : box);
 
   const { ink, line, font } = readLook(box);
   Object.assign(Chart.defaults.font, font);
@@ -337,6 +376,8 @@ export function createChart(container: HTMLElement, drawing: Drawing): Chart {
       datasets: drawing.series.map((series, index) => ({
         ...coloursOf(drawing, index, series.data.length),
         ...series,
+        // The place of such a figure stays, since a press finds its row by the index.
+        data: series.data.map((value) => (lacksSlice(drawing, value) ? NaN : value)),
       })),
     },
     options: merge(optionsOf(drawing, ink, line), drawing.options ?? {}),

@@ -1,10 +1,12 @@
 import { show } from '../../../core/for-tests.ts';
+import { Chart } from 'chart.js';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { startSuite, type TestSuite } from '../../../../../server/for-tests.ts';
 import { exportToWindow } from '../../../../base/index.ts';
 import { pageFunctions } from '../../../../reports/component-dashboard/page-glue/index.ts';
 import type { TileData } from '../../engine/tile-kind.ts';
+import { BarLineChartComponent } from './bar-line-chart.ts';
 import { FmChartComponent } from './fm-chart.ts';
 import { FmComponent } from './fm-component.ts';
 import { initChartReport, initGridReport, getReportFilters } from './reports.ts';
@@ -254,6 +256,23 @@ test('a bar opens its tile only where the axis is linked', async () => {
   element.querySelector<HTMLElement>('canvas button')!.click();
   const event = { column: 'REGION', value: 'North', linkMetadata: 'customers', link_columns: 'CUST_NAME' };
   expect(onDrillDown).toHaveBeenCalledExactlyOnceWith(event);
+});
+
+test('bars and lines have their zeros at one height, also with negative figures', async () => {
+  const data = [
+    { REGION: 'North', AMOUNT: 900, RETURNS: -3 },
+    { REGION: 'South', AMOUNT: -300, RETURNS: -1 },
+  ];
+  const columns = ['AMOUNT', 'RETURNS'].map((id) => ({ id, value: id, aggrFunction: 'sum' }));
+  const column_group = [
+    { id: 'x-axis', columns: { id: 'REGION', value: 'Region' } },
+    { id: 'y-axis', columns },
+  ];
+  const element = await show(BarLineChartComponent, { reportData: tileOf({ data: { data }, column_group }) });
+  await expect.poll(() => element.querySelector('canvas')).not.toBeNull();
+  const { y, y1 } = Chart.getChart(element.querySelector('canvas')!)!.scales;
+  expect(y1!.getPixelForValue(0)).toBeCloseTo(y!.getPixelForValue(0), 0);
+  expect([y!.max >= 900, y!.min <= -300, y1!.min <= -3]).toEqual([true, true, true]);
 });
 
 test('filters of a drill-down: the tapped column, and each link column in both letter cases', () => {

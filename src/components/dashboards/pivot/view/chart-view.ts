@@ -32,6 +32,24 @@ const chartKinds: Record<string, ChartKind> = {
   doughnut: 'doughnut',
 };
 
+/**
+ * Limits for the scale of each list of figures, so that their zeros stand at one height. Without negative figures there
+ * are none.
+ */
+function alignZeros(lists: unknown[][]): object[] {
+  const figures = lists.map((list) => list.map((value) => Number(value ?? 0)));
+  const sizes = figures.map((list) => Math.max(0, ...list.map(Math.abs)) || 1);
+  const shares = figures.flatMap((list, index) => list.map((figure) => figure / sizes[index]!));
+  const [lowest, highest] = [Math.min(0, ...shares), Math.max(0, ...shares)];
+  if (!lowest) return [];
+  // A little room remains beyond the longest bar.
+  return sizes.map((size) => ({
+    min: lowest * size * 1.05,
+    max: highest * size * 1.05,
+    ticks: { includeBounds: false },
+  }));
+}
+
 /** Turns all series but the first into lines, with a scale of their own on the right. */
 function addLines(drawing: Drawing): Drawing {
   if (drawing.series.length < 2) return drawing;
@@ -40,11 +58,16 @@ function addLines(drawing: Drawing): Drawing {
     return { type: 'line', yAxisID: 'y1', order: -1, backgroundColor: colour, borderColor: colour, borderWidth: 2 };
   };
   const scale = { position: 'right', beginAtZero: true, grid: { drawOnChartArea: false } } as const;
+  const [bars, ...lines] = drawing.series.map(({ data }) => data);
+  const [barLimits, lineLimits] = alignZeros([bars!, lines.flat()]);
   return {
     ...drawing,
     series: drawing.series.map((one, index) => (index ? ({ ...one, ...line(index) } as ChartSeries) : one)),
     // Lines are drawn over the bars, but their names follow those of the bars in the legend.
-    options: { scales: { y1: scale }, plugins: { legend: { reverse: true } } },
+    options: {
+      scales: { y: { ...barLimits }, y1: { ...scale, ...lineLimits } },
+      plugins: { legend: { reverse: true } },
+    },
   };
 }
 
