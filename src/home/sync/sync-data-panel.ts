@@ -4,10 +4,12 @@ import { h, Panel, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import { isOffline, tellFailure } from '../../net/index.ts';
 import {
   connectFirst,
+  listRefusedFiles,
   listWaiting,
   offlineNews,
   sync,
   SyncStopped,
+  type RefusedFile,
   type WaitingTransaction,
 } from '../../offline/index.ts';
 import { Resources } from '../../styles/index.ts';
@@ -70,6 +72,8 @@ export class SyncDataPanel extends Panel {
   private readonly emptyText = h('p', { id: 'syncFeed_noFeedData', hidden: true }, 'No Offline Saved Transactions');
   private readonly list: VirtualList<WaitingTransaction>;
   private frame = 0;
+  /** Refused files stand above the list, so that it is not the place to say that there is nothing. */
+  private hasRefusedFiles = false;
 
   /** `scroller` is the element around the panel that scrolls it. */
   constructor(scroller: HTMLElement) {
@@ -81,6 +85,9 @@ export class SyncDataPanel extends Panel {
       offlineNews.on('changed', (transaction) => this.change(() => this.waiting.set(transaction.place, transaction))),
     );
     this.onDispose(offlineNews.on('gone', ({ place }) => this.change(() => this.waiting.delete(place))));
+    const noteFiles = (files: RefusedFile[]) => this.change(() => (this.hasRefusedFiles = files.length > 0));
+    this.onDispose(offlineNews.on('files', noteFiles));
+    listRefusedFiles().then(noteFiles, (error) => tellFailure(error));
     this.onDispose(() => cancelAnimationFrame(this.frame));
     // Another tab has changed the waiting transactions.
     this.listen(window, 'storage', ({ key }) => key === 'offlineDataIDList' && this.updateSyncDataPanel());
@@ -108,7 +115,7 @@ export class SyncDataPanel extends Panel {
     const all = [...this.waiting.values()];
     this.refused.replaceChildren(...all.filter(({ failure }) => failure).map((transaction) => this.rowOf(transaction)));
     this.list.update(all.filter(({ failure }) => !failure));
-    this.emptyText.hidden = all.length > 0;
+    this.emptyText.hidden = all.length > 0 || this.hasRefusedFiles;
   }
 
   private rowOf(transaction: WaitingTransaction): HTMLElement {

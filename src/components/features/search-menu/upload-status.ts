@@ -22,7 +22,7 @@ import { SearchMenuService } from './search-menu-service.ts';
     <span aria-hidden="true">Since</span>
     <qv-date-input label="Since" [dateFormat]="dateFormat" [qvValue]="fromDate()" (qvChange)="changeDay($event)" />
     <qv-message [loading]="isLoading() && !isUploadStatus()" [failure]="failure()" (retry)="load()" />
-    @if (isUploadStatus()) {
+    @if (isUploadStatus() && (!failure() || responseData().data.length)) {
       <background-job-status [dashboardData]="responseData()" (refresh)="isLoading() || load()" />
     }
   `,
