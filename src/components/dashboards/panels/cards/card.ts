@@ -49,6 +49,9 @@ export class QVCustomCardComponent {
   /** The row with the addresses of its pictures. */
   protected readonly row = computed(() => updateImage({ ...this.card() }));
   protected readonly isLinked = computed(() => Boolean(textIn(this.card(), 'link_metadata')));
+  protected readonly hasAction = computed(
+    () => this.card().user_action === 'ADD_TASK' && this.cardTemplate().parts.includes('action'),
+  );
   protected readonly title = computed(() => this.valueOf(this.card().title_column));
   protected readonly imageInitials = computed(() => initialsOf(this.title()));
   protected readonly entries = computed(() => rowsOf(this.card().data) as CardRow[]);
