@@ -70,7 +70,11 @@ test('a warning in place of the start is passed by the user, and the result is a
   await press('Close');
 });
 
-test('when the line breaks, the end is asked for as soon as it stands again', async () => {
+test.each([
+  ['behind the id of the editor', (text: string) => text],
+  ['alone', (text: string) => text.replace(/^[^~<]*~/, '')],
+])('when the line breaks, the end is asked for as soon as it stands again. The data come %s', async (_, rewrite) => {
+  rewriteAnswers(suite, (text, request) => (request.includes('process_result') ? rewrite(text) : null));
   await open('stock_posting', { site: 'S001' });
   await press('Finish');
   await shows('The process is running');
@@ -83,6 +87,22 @@ test('when the line breaks, the end is asked for as soon as it stands again', as
   await shows('Transaction Completed #ID SP-1001');
   expect(countRequests('start_process')).toBe(1);
   await press('Close');
+});
+
+test('when the line breaks, the user also learns that the process has failed', async () => {
+  findObject(suite.company, 'stock_posting')!.check = () => [{ message: 'The stock is locked.' }];
+  await open('stock_posting', { site: 'S001' });
+  await press('Finish');
+  await shows('The process is running');
+  suite.network = false;
+  suite.breakConnections();
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  suite.network = true;
+  window.dispatchEvent(new Event('online'));
+  await shows('The stock is locked.');
+  await press('OK');
+  await shows('Not sent.');
+  await press('Abort');
 });
 
 test('a start whose answer is lost starts once', async () => {

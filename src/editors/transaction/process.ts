@@ -71,9 +71,16 @@ export class ProcessRun {
     const { server, transaction } = this;
     const editor = { OBJ_NAME: transaction.objName, EDITOR_ID: server.editorId };
     const parameters = { ACTION: 'process_result', ...editor, START_ID: id };
-    return readProcessState(
-      await askSuite({ servlet: processServlet, parameters, quiet: true, acceptsWarnings: true }),
-    );
+    const request = { servlet: processServlet, parameters, quiet: true, acceptsWarnings: true } as const;
+    const text = await askSuite(request).catch((error) => {
+      // The errors in which a process has ended stand behind the editor's id. All others refuse the question.
+      const refusal = error instanceof SuiteFailure ? (error.answer?.text ?? '') : '';
+      if (refusal.trim().startsWith(`${server.editorId}~`)) return refusal;
+      throw error;
+    });
+    const state = readProcessState(text);
+    // An answer may hold only the data, because it belongs to the question.
+    return state.state === 'ended' ? { ...state, editorId: state.editorId || server.editorId } : state;
   }
 
   /** Starts the process. If the server answers with a warning, the user must confirm it first. */
