@@ -4,6 +4,7 @@ import {
   documentServlet,
   errorAnswer,
   notificationServlet,
+  parseRecords,
   passwordDigest,
   readApplicationGroups,
   readCalendar,
@@ -129,6 +130,7 @@ test('values and columns stay as they are', () => {
   expect(JSON.parse(rewritten(json).trim())).toMatchObject({
     data: [{ CODE: '0071', NAME: ' A~B ', AMOUNT: '7', NOTE: null }],
   });
+  expect(parseRecords(rewritten(json), ['AMOUNT'])).toMatchObject(JSON.parse(json) as object);
   const xml = `<Root><Detail1 dbID="it's &quot;1&quot;"><a><![CDATA[ <b> & ]]></a><c></c></Detail1></Root>`;
   expect(readTransaction(rewritten(xml)).rows).toEqual(readTransaction(xml).rows);
 });

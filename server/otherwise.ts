@@ -139,7 +139,7 @@ function attributesOf(name: string, attributes: XmlElement['attributes']): XmlEl
 }
 
 /** Members whose lists hold records: every member of a record is a column. */
-const recordLists = ['data', 'DETAILS', 'rows', 'lines'];
+const recordLists = ['data', 'DETAILS', 'rows', 'lines', 'response'];
 /** Members that a library gets as they are. */
 const libraryMembers = ['options'];
 

@@ -68,6 +68,9 @@ export interface ReportParts {
   export?: { title: string; remark: string };
 }
 
+/** Members of a report that are numbers: see `parseRecords`. */
+export const reportNumbers = ['height', 'innerRadius'];
+
 /**
  * Type of a filter: "1" text, "2" one value of a list, "3" one or several records of a look-up, "4" a date, "5" one
  * record of a look-up, "6" a month as yyyyMM.

@@ -17,3 +17,13 @@ export function attributeRecord<Texts extends Record<string, string>>(tag: strin
       xmlElement(tag, Object.fromEntries(names.map((name) => [name, record[name] || null])), { xml }),
   };
 }
+
+/**
+ * Parses JSON whose members are texts, but for the named ones, which are numbers. Servers may write a number as a text, a
+ * code as a number, and `null` for an empty text.
+ */
+export const parseRecords = (json: string, numbers: readonly string[]): unknown =>
+  JSON.parse(json, (name, value: unknown) => {
+    if (typeof value === 'boolean' || (typeof value === 'object' && value !== null)) return value;
+    return numbers.includes(name) ? Number(value) || 0 : String(value ?? '');
+  });

@@ -19,8 +19,8 @@ import { escapeHtml, getValueByTagName, parseXml, xmlElement } from '../base/ind
  *
  * `SocialComponentActionServlet`: comments, reactions and circles (see the types below), and `Share`, which sends a
  * text and documents to the recipients in `groupSet`. A share or comment that comes again under one reference
- * (`attachments`, `randomStr`) replaces the first one. `CREATE_GROUP` and `ADD_CIRCLE` with a known `randomStr` change what they
- * have made.
+ * (`attachments`, `randomStr`) replaces the first one. `CREATE_GROUP` and `ADD_CIRCLE` with a known `randomStr` change
+ * what they have made.
  *
  * A new post is pushed to all members of its group as `GROUP_POST` (see `writePostNews`). The page then asks for the
  * new posts.

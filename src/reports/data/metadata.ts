@@ -1,5 +1,12 @@
 import { parseXml, VeltoConstants } from '../../base/index.ts';
-import { readDashboardPages, type DashBoardPage, type ReportMetadata, type ReportParts } from '../../contract/index.ts';
+import {
+  parseRecords,
+  readDashboardPages,
+  reportNumbers,
+  type DashBoardPage,
+  type ReportMetadata,
+  type ReportParts,
+} from '../../contract/index.ts';
 import { askCached } from '../../objects/index.ts';
 
 /** A report as the server describes it. */
@@ -9,7 +16,7 @@ export class MetaDataDtl {
 
   /** Throws when the text describes no report. */
   constructor(text: string) {
-    const { metaData, ...parts } = JSON.parse(text) as ReportMetadata;
+    const { metaData, ...parts } = parseRecords(text, reportNumbers) as ReportMetadata;
     if (![parts.scope, parts.sources, parts.components].every(Array.isArray))
       throw new Error('This report cannot be read.');
     this.parts = parts;
