@@ -27,6 +27,18 @@ export async function askForJson<Answer>(question: PageQuestion, copyKey?: strin
 export const throwIfRefused = (answer: object | null): void => void expectNoRefusal(JSON.stringify(answer));
 
 /**
+ * Sends a change. Rejects with the suite's reason if it refuses. Resolves to the record in the answer, if there is one,
+ * and to the suite's sentence for the user, which may be empty.
+ */
+export async function askForChange<Answer extends object>(
+  question: PageQuestion,
+): Promise<{ answer: Partial<Answer>; sentence: string }> {
+  const text = await page.askSuite({ quiet: true, ...question });
+  const sentence = expectNoRefusal(text);
+  return { answer: text.trim().startsWith('{') ? (JSON.parse(text) as Partial<Answer>) : {}, sentence };
+}
+
+/**
  * Runs a save while the page waits: its form can neither be left nor changed under it. When it takes long, the user may
  * stop waiting. `send` hands the signal to its request.
  */

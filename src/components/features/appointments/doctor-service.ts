@@ -1,7 +1,6 @@
 import { Injectable } from '@angular/core';
 import {
   appointmentsPath,
-  expectNoRefusal,
   type AppointmentAnswer,
   type Booking,
   type Doctor,
@@ -11,8 +10,7 @@ import {
   type Patient,
   type Speciality,
 } from '../../../contract/index.ts';
-import { page } from '../../core/page.ts';
-import { askForJson, unreadable, whileSaving } from '../../core/server.ts';
+import { askForChange, askForJson, unreadable, whileSaving } from '../../core/server.ts';
 
 /** Asks the server for a list. Rejects if the answer is something else. */
 export async function askForList<Row>(servlet: string, parameters?: Record<string, string>): Promise<Row[]> {
@@ -21,14 +19,11 @@ export async function askForList<Row>(servlet: string, parameters?: Record<strin
   return answer;
 }
 
-/**
- * Sends a change. An answer that is no record is a message for the user, or empty. Rejects with the server's reason if
- * it refuses.
- */
+/** Sends a change while the page waits. Rejects with the server's reason if it refuses. */
 export async function sendChange(question: PageQuestion): Promise<AppointmentAnswer> {
-  const text = await whileSaving((signal) => page.askSuite({ quiet: true, ...question, signal }));
-  const description = expectNoRefusal(text);
-  return text.trim().startsWith('{') ? (JSON.parse(text) as AppointmentAnswer) : { description };
+  const send = (signal: AbortSignal) => askForChange<AppointmentAnswer>({ ...question, signal });
+  const { answer, sentence } = await whileSaving(send);
+  return { description: sentence, ...answer };
 }
 
 /** Asks the suite for doctors and for the patient, and books appointments. Saves with the same reference count once. */

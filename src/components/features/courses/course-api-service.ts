@@ -12,7 +12,7 @@ import {
   type CourseVideo,
 } from '../../../contract/index.ts';
 import { page } from '../../core/page.ts';
-import { askForJson, isOutOfReach } from '../../core/server.ts';
+import { askForChange, askForJson, isOutOfReach, throwIfRefused } from '../../core/server.ts';
 
 /** Names under which the device keeps unsent progress and answers, and copies of courses. */
 const workName = 'COURSE_PROGRESS';
@@ -40,15 +40,10 @@ export class CourseApiService {
     });
   }
 
-  private async ask<Answer extends { result: string; message?: string }>(
-    path: string,
-    request: { parameters?: Record<string, string>; json?: unknown },
-  ): Promise<Answer> {
+  private async sendResult(path: string, json: object): Promise<Partial<CourseResult>> {
     // A repeated request changes nothing more.
-    const answer = await askForJson<Answer>({ servlet: `${coursesPath}/${path}`, isRepeatable: true, ...request });
-    if (answer.result !== 'success')
-      throw new Error(answer.message || 'The server has refused this. Please try again.');
-    return answer;
+    const question = { servlet: `${coursesPath}/${path}`, json, isRepeatable: true };
+    return (await askForChange<CourseResult>(question)).answer;
   }
 
   /**
@@ -58,7 +53,10 @@ export class CourseApiService {
     await this.send();
     let content: CourseContent;
     try {
-      content = readCourseContent(await this.ask<CourseContent>('content', { parameters: { courseId } }));
+      const question = { servlet: `${coursesPath}/content`, parameters: { courseId } };
+      const answer = await askForJson<CourseContent>(question);
+      throwIfRefused(answer);
+      content = readCourseContent(answer);
       componentCopies.put(copyKey(courseId), JSON.stringify(content));
     } catch (error) {
       const copy = isOutOfReach(error) && componentCopies.get(copyKey(courseId));
@@ -117,7 +115,7 @@ export class CourseApiService {
     await this.storedProgressLoaded;
     for (let progress = this.waiting[0]; progress; progress = this.waiting[0]) {
       try {
-        await this.ask<CourseResult>('progress', { json: progress });
+        await this.sendResult('progress', progress);
         this.fault.set('');
       } catch (error) {
         if (isOutOfReach(error)) return;
@@ -137,12 +135,12 @@ export class CourseApiService {
     return page.keepWork(answersName(courseId), answers);
   }
   async sendAnswers(courseId: string, answers: Record<string, string>): Promise<CourseScore | undefined> {
-    const { score } = await this.ask<CourseResult>('answers', { json: { courseId, answers } });
+    const { score } = await this.sendResult('answers', { courseId, answers });
     await page.dropWork(answersName(courseId));
     return score;
   }
 
   async rate(courseId: string, rate: number): Promise<CourseRating | undefined> {
-    return (await this.ask<CourseResult>('rating', { json: { courseId, rate } })).rating;
+    return (await this.sendResult('rating', { courseId, rate })).rating;
   }
 }

@@ -17,6 +17,7 @@ import type { DashboardRow, PluginConfig, ShippingCode, ShippingCodes } from '..
 import { Attempt } from '../../core/attempt.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { compDataOf, type PluginComponent } from '../../core/plugin-host.ts';
+import { throwIfRefused } from '../../core/server.ts';
 import { textIn } from '../../dashboards/engine/rows.ts';
 import { canPrint, printArea } from './print.ts';
 import { QrCodeComponent } from './qr-code.ts';
@@ -143,9 +144,10 @@ export class AsnQrComponent implements OnInit, PluginComponent {
 
   private async loadCodes(ask: () => Promise<ShippingCodes>): Promise<boolean> {
     const isDone = await this.loading.run(async () => {
-      const { result, error, codes = [] } = await ask();
-      if (result !== 'success') throw new Error(error || 'The server has sent no codes. Please try again.');
-      this.jsonData.set(codes);
+      const answer = await ask();
+      throwIfRefused(answer);
+      if (!answer.codes) throw new Error('The server has sent no codes. Please try again.');
+      this.jsonData.set(answer.codes);
     });
     if (isDone && !this.jsonData().length) this.loading.failure.set('This shipping notice has no lines.');
     return isDone;

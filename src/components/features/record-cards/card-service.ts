@@ -8,7 +8,7 @@ import {
   type PluginConfig,
 } from '../../../contract/index.ts';
 import { compDataOf } from '../../core/plugin-host.ts';
-import { askForJson, unreadable } from '../../core/server.ts';
+import { askForJson, throwIfRefused, unreadable } from '../../core/server.ts';
 import { textIn } from '../../dashboards/engine/rows.ts';
 
 /** Kind of the card that a component's name stands for: "customer-details". */
@@ -29,13 +29,11 @@ export class CardDataService {
   }
 
   async getDataByColumn(kind: MasterRecordKind, key: string): Promise<DashboardRow[]> {
-    const { result, message, data } = await askForJson<{ result?: string; message?: string; data?: DashboardRow[] }>({
-      servlet: masterRecordPath + kind,
-      parameters: { KEY: key },
-    });
-    if (result !== 'success') throw new Error(message || 'The server does not show this record.');
-    if (!Array.isArray(data)) throw unreadable();
-    return data;
+    const question = { servlet: masterRecordPath + kind, parameters: { KEY: key } };
+    const answer = await askForJson<{ data?: DashboardRow[] } | null>(question);
+    throwIfRefused(answer);
+    if (!Array.isArray(answer?.data)) throw unreadable();
+    return answer.data;
   }
 
   /** Code and type of the party in the row that the opener has shown; an empty list where there is none. */

@@ -1,6 +1,7 @@
 import { Injectable, signal } from '@angular/core';
 import { messageOf } from '../../../../base/index.ts';
 import {
+  expectNoRefusal,
   extractionServlet,
   type ExtractionTemplate,
   type SelectedText,
@@ -103,7 +104,7 @@ export class SelectionRules {
         isRepeatable: true,
         quiet: true,
       });
-      if (answer.trim() === 'false') throw new Error('The server has refused it.');
+      expectNoRefusal(answer);
       if (this.addSelectionLogArr === addSelectionLogArr) this.hasUnsaved = false;
       this.notice.set('YML updated successfuly'); // the suite's own spelling
     } catch (error) {

@@ -1,15 +1,14 @@
 import { Injectable } from '@angular/core';
-import { extractionServlet, readExtractedData, type ExtractedData } from '../../../../contract/index.ts';
+import {
+  expectContent,
+  expectNoRefusal,
+  extractionServlet,
+  readExtractedData,
+  type ExtractedData,
+} from '../../../../contract/index.ts';
 import { page } from '../../../core/page.ts';
 import { whileSaving } from '../../../core/server.ts';
 import type { ShownDocument } from '../documents/shown-document.ts';
-
-/** Returns the trimmed answer. Throws if it is empty or "false", which means that the server has refused the rows. */
-const throwIfRefused = (answer: string): string => {
-  const text = answer.trim();
-  if (!text || text === 'false') throw new Error('The server has not accepted the rows. Please try again.');
-  return text;
-};
 
 /** Asks the extraction service for the values of documents, and sends the corrected rows to the suite. */
 @Injectable({ providedIn: 'root' })
@@ -34,13 +33,14 @@ export class InvoiceTransactionService {
 
   /** Sends the rows, and returns the server's message for the user. Requests with the same reference count once. */
   async uplodedDocumentsDetails(details: string, document: ShownDocument, reference: string): Promise<string> {
-    return throwIfRefused(await this.send('UPLOAD_DOCUMENT_DETAILS', details, document, reference));
+    const answer = await this.send('UPLOAD_DOCUMENT_DETAILS', details, document, reference);
+    return expectNoRefusal(answer) || `The rows of ${document.name} are sent.`;
   }
 
   /** Sends the rows, and returns a spreadsheet of them. */
   async downloadExcelFile(details: string, document: ShownDocument): Promise<Blob> {
-    const address = throwIfRefused(await this.send('DOWNLOAD_EXCEL', details, document));
-    return page.askFile({ servlet: address, quiet: true });
+    const address = expectContent(await this.send('DOWNLOAD_EXCEL', details, document));
+    return page.askFile({ servlet: address.trim(), quiet: true });
   }
 
   private send(ACTION: string, DATA: string, { id, name, type }: ShownDocument, reference?: string): Promise<string> {

@@ -1,7 +1,7 @@
 import { inject, Injectable, signal } from '@angular/core';
 import { filter, firstValueFrom } from 'rxjs';
 import { parseXml, writeLog } from '../../../../base/index.ts';
-import { readErrors, SuiteFailure, type ServerError } from '../../../../contract/index.ts';
+import { readErrors, SuiteFailure, wizardServlet, type ServerError } from '../../../../contract/index.ts';
 import { page } from '../../../core/page.ts';
 import { whileSaving } from '../../../core/server.ts';
 import { AlertDialogService } from '../../../kit/alert-dialog.ts';
@@ -44,19 +44,9 @@ export class Refusal extends Error {
   }
 }
 
-const blankError: ServerError = { id: '', type: 'X', message: '', description: '' };
-
 /** Returns the errors that an answer reports. Empty if the request has failed in another way. */
-function errorsOf(error: unknown): ServerError[] {
-  const text = error instanceof SuiteFailure && error.reason === 'errors' ? (error.answer?.text ?? '') : '';
-  if (!text) return [];
-  try {
-    return readErrors(text);
-  } catch {
-    const [message, , description] = getErrorData(text);
-    return [{ ...blankError, message: message || (error as Error).message, description }];
-  }
-}
+const errorsOf = (error: unknown): ServerError[] =>
+  error instanceof SuiteFailure && error.reason === 'errors' ? readErrors(error.answer?.text ?? '') : [];
 
 /** Sends the requests of the order editor, and holds the errors of each row. */
 @Injectable()
@@ -79,21 +69,15 @@ export class EditorRequestService {
   }
 
   private async ask(parameters: Record<string, string>): Promise<string> {
-    let text: string;
     try {
-      const request = { servlet: 'RIAWizardHandlerServlet', method: 'POST', parameters, quiet: true } as const;
+      const request = { servlet: wizardServlet, method: 'POST', parameters, quiet: true } as const;
       const send = (signal?: AbortSignal) => page.askSuite({ ...request, isRepeatable: true, signal });
       // `whileSaving` blocks the page, because a text that is typed during the save would not be in the saved order.
-      text = await (this.isSaving ? whileSaving(send) : send());
+      return await (this.isSaving ? whileSaving(send) : send());
     } catch (error) {
       const errors = errorsOf(error);
       throw errors.length ? new Refusal(errors) : error;
     }
-    if (/^\s*\{\s*"Errors"/.test(text)) {
-      const [message, , description] = getErrorOfJsonData(text);
-      throw new Refusal([{ ...blankError, message: message.trim(), description: description.trim() }]);
-    }
-    return text;
   }
 
   /** Asks the user whether to save in spite of the warnings. */
