@@ -22,6 +22,9 @@ const noLayout: FormLayout = { fields: [], groupBoxes: [], keyFields: [] };
 /** Returns the key of a row: its form, "_" and its id in the form, "2_3". */
 export const rowKeyOf = ({ formNo, domId }: Pick<TransactionRow, 'formNo' | 'domId'>): string => `${formNo}_${domId}`;
 
+/** Whether the suite says that an object has no look-ups, or no fields with item changes. */
+const hasNone = (answer: string): boolean => ['', 'false'].includes(answer.trim());
+
 const unreadable = new Error('The answer of the server cannot be read. Please try again.');
 function readRows(text: string): TransactionRow[] {
   try {
@@ -74,8 +77,8 @@ export class OpenOrder {
       this.requests.sendRequest({ ACTION: 'OBJ_ITEMCHANGE_DET', OBJ_NAME }),
     ]);
     try {
-      this.popHelp.pophelpDataList = readPophelpInfo(lookups);
-      this.itemChangeList = readItemChangeFields(itemChanges);
+      this.popHelp.pophelpDataList = hasNone(lookups) ? [] : readPophelpInfo(lookups);
+      this.itemChangeList = hasNone(itemChanges) ? [] : readItemChangeFields(itemChanges);
     } catch {
       throw unreadable;
     }

@@ -1,5 +1,5 @@
 import { show } from '../../../core/for-tests.ts';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { listDocuments } from '../../../../../server/company/documents.ts';
 import { recordsOf } from '../../../../../server/company/records.ts';
@@ -169,8 +169,11 @@ test('a save that waits for the server can be cancelled, and the order stays as 
   await field('Quantity, line 1').click();
   suite.try('never', { match: 'ITEM_CHANGE' });
   await field('Item, line 1').fill('I2005');
+  vi.useFakeTimers({ toFake: ['setTimeout'], shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
   await press('Save');
   await expect.element(page.getByRole('button', { name: 'Waiting…' })).toBeDisabled();
+  vi.advanceTimersByTime(8000);
   await page.getByRole('button', { name: 'Cancel' }).click();
   await expect.element(page.getByRole('button', { name: 'Save' })).toBeEnabled();
   await expect.element(field('Item, line 1')).toHaveValue('I2005');
@@ -233,6 +236,15 @@ test('nothing can be changed in view mode, nor without an answer of the server',
     'V',
   ]);
   expect([rests('descr', 2), rests('unit', 2), rests('item_code', 2)]).toEqual(['AEV', 'EV', 'V']);
+});
+
+test('an order without look-ups and item changes opens', async () => {
+  const answers: Record<string, string> = { OBJ_POPHELPINFO_ALL: 'false', OBJ_ITEMCHANGE_DET: '' };
+  const askSuite: typeof pageFunctions.askSuite = async (question) =>
+    answers[question.parameters?.ACTION ?? ''] ?? pageFunctions.askSuite(question);
+  exportToWindow({ askSuite });
+  await open('E', 'DO-1001');
+  await expect.element(field('Quantity, line 2')).toHaveValue('5');
 });
 
 test('errors tell what they have', () => {
