@@ -1,13 +1,12 @@
 import { Injectable } from '@angular/core';
 import {
   invitationsPath,
-  type InvitationAnswer,
   type InvitationForm,
   type InvitationList,
   type InvitationStatus,
   type PageQuestion,
 } from '../../../contract/index.ts';
-import { askForJson, unreadable, whileSaving } from '../../core/server.ts';
+import { askForChange, askForJson, unreadable, whileSaving } from '../../core/server.ts';
 
 /** Asks the suite for invitations, and changes them. The server carries out requests with the same reference once. */
 @Injectable({ providedIn: 'root' })
@@ -18,18 +17,18 @@ export class UserInvitationService {
     return answer;
   }
 
-  addInvitation(json: InvitationForm, reference: string): Promise<void> {
+  // Each change resolves to the server's sentence for the user, which may be empty.
+
+  addInvitation(json: InvitationForm, reference: string): Promise<string> {
     return this.save({ servlet: `${invitationsPath}/add`, json, reference });
   }
 
-  updateInviteStatus(code: string, status: InvitationStatus, reference: string): Promise<void> {
+  updateInviteStatus(code: string, status: InvitationStatus, reference: string): Promise<string> {
     const parameters = { code, status };
     return this.save({ servlet: `${invitationsPath}/status`, method: 'POST', parameters, reference });
   }
 
-  private async save(question: PageQuestion): Promise<void> {
-    const answer = await whileSaving((signal) => askForJson<InvitationAnswer | null>({ ...question, signal }));
-    if (answer?.result !== 'success')
-      throw new Error(answer?.message || 'The server has not accepted this. Please try again.');
+  private async save(question: PageQuestion): Promise<string> {
+    return (await whileSaving((signal) => askForChange({ ...question, signal }))).sentence;
   }
 }

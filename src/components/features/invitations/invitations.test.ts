@@ -79,6 +79,19 @@ test('an invitation that is sent again counts once, and one that is refused stay
   await expect.poll(() => rows()[0]).toMatch(/^Ada Moss.*Withdrawn$/);
 });
 
+test.each([
+  ['ann.b@mail.my-company.com', true],
+  ['a.b+c@x-y.co', true],
+  ['ada@moss', false],
+])('%s as an e-mail address: %s', async (address, isAccepted) => {
+  await show(UserInvitationComponent, { pluginMetadata: new ConfigMap() });
+  await press('Invite');
+  await page.getByLabelText('E-mail').fill(address);
+  await press('Invite');
+  await expect.element(page.getByText('Please fill in "First name".')).toBeVisible();
+  expect(document.body.textContent.includes('This is not an e-mail address.')).toBe(!isAccepted);
+});
+
 test('an unfinished invitation is there again after the session has ended', async () => {
   await show(UserInvitationComponent, { pluginMetadata: new ConfigMap() });
   await press('Invite');

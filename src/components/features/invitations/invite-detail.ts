@@ -31,7 +31,7 @@ import { NewPasswordComponent, type NewPasswordData } from './new-password.ts';
 
 type Column = keyof InvitationForm;
 
-const emailPattern = /^[\w+-]+(\.[\w-]+)*@[a-z\d-]+(\.[a-z\d]+)*\.[a-z]{2,}$/i;
+const emailPattern = /^[\w+-]+(\.[\w+-]+)*@[a-z\d-]+(\.[a-z\d-]+)*\.[a-z]{2,}$/i;
 /** Ten digits; the first is 6 to 9. */
 const mobilePattern = /^[6-9]\d{9}$/;
 
@@ -216,9 +216,10 @@ export class UserInviteDetailComponent implements OnInit {
   }
 
   /** Saves a change, and closes the invitation when the server has accepted it. */
-  private async save(send: () => Promise<void>): Promise<void> {
+  private async save(send: () => Promise<string>): Promise<void> {
     await this.saving.run(async () => {
-      await send();
+      const sentence = await send();
+      if (sentence) this.dialogs.alert('Invitation', sentence);
       this.isChanged.set(false);
       this.updated.emit();
       this.close.emit();

@@ -149,9 +149,7 @@ export class NewPasswordComponent implements OnInit, PluginComponent {
     if (!this.valid2()) return this.saving.failure.set('The two passwords are not the same.');
     await this.saving.run(async () => {
       const body = new URLSearchParams({ code: this.data().code ?? '', newPwdSHA256: passwordDigest(this.password()) });
-      const { result, message } = await this.rules.changePassword(`${invitationsPath}/password`, String(body));
-      if (result !== 'success')
-        throw new Error(message || 'The server has not accepted the password. Please try again.');
+      await this.rules.changePassword(`${invitationsPath}/password`, String(body));
       this.confirmation.set('');
       this.enter('');
       this.selected.emit({ id: 'close' });

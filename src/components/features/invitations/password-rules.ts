@@ -1,7 +1,6 @@
 import { inject, Injectable, signal, type WritableSignal } from '@angular/core';
 import type { AbstractControl, ValidationErrors, Validator } from '@angular/forms';
-import type { InvitationAnswer } from '../../../contract/index.ts';
-import { askForJson, whileSaving } from '../../core/server.ts';
+import { askForChange, whileSaving } from '../../core/server.ts';
 
 /** The user whose password is set. No part of his name or code may stand in the password. */
 export interface PasswordUser {
@@ -58,12 +57,12 @@ export class PasswordRuleService {
     ),
   ];
 
-  /** Sends a form-encoded body. */
-  changePassword(url: string, body: string): Promise<InvitationAnswer> {
+  /** Sends a form-encoded body. Rejects with the server's reason if it refuses. */
+  async changePassword(url: string, body: string): Promise<void> {
     const parameters = Object.fromEntries(new URLSearchParams(body));
     // To set the same password twice does no harm, so the request may be repeated.
-    return whileSaving((signal) =>
-      askForJson({ servlet: url, method: 'POST', parameters, isRepeatable: true, signal }),
+    await whileSaving((signal) =>
+      askForChange({ servlet: url, method: 'POST', parameters, isRepeatable: true, signal }),
     );
   }
 }
