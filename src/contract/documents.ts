@@ -33,6 +33,9 @@ import { checkNull, parseXml, xmlElement } from '../base/index.ts';
 export const documentServlet = 'WebQXTDocumentHandlerServlet';
 export const viewerServlet = 'DocumentViewerServlet';
 
+/** Parameters of the request for a document's file. Some callers add further ones. */
+export const documentRequest = (id: string, type: string) => ({ ACTION: 'GET_DOCUMENT', DOC_ID: id, DOC_TYPE: type });
+
 /** A document, as the suite describes it. Elements that are not listed here are kept as they came. */
 export interface DocumentEntry {
   id: string;

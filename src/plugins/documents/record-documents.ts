@@ -1,6 +1,7 @@
 import { Events, messageOf, writeLog } from '../../base/index.ts';
 import {
   blankDocument,
+  documentRequest,
   documentServlet,
   expectContent,
   expectNoRefusal,
@@ -420,9 +421,9 @@ export class RecordDocuments {
     return this.surroundings.addressOf(this.servlet, this.documentParameters(id, fileType));
   }
 
-  private documentParameters(docId: string, fileType: string): Record<string, string> {
+  private documentParameters(docId: string, fileType: string) {
     const { ENTERPRISE, MODULE } = this.parameters;
-    return { ACTION: 'GET_DOCUMENT', DOC_ID: docId, DOC_TYPE: fileType, ENTERPRISE: ENTERPRISE!, MODULE: MODULE! };
+    return { ...documentRequest(docId, fileType), ENTERPRISE: ENTERPRISE!, MODULE: MODULE! };
   }
 
   /**
@@ -461,14 +462,16 @@ export class RecordDocuments {
 
   /** Finds the address of the server's page that shows an office file. */
   async findViewerAddress({ id, fileType }: DocumentEntry): Promise<string> {
-    const path = await this.askForData('GET_DOCUMENT', { ...this.documentParameters(id, fileType), ISVIEWER: 'TRUE' });
+    const parameters = { ...this.documentParameters(id, fileType), ISVIEWER: 'TRUE' };
+    const path = await this.askForData(parameters.ACTION, parameters);
     const parts = path.trim().replaceAll('\\', '/').split('/').map(encodeURIComponent);
     return this.surroundings.addressOf(`webqxt/js/ViewerJS/#../../../${parts.join('/')}`);
   }
 
   /** Lets the server unpack an archive of web pages, and returns the address of its first page. */
   async findArchiveAddress({ id, name, fileType }: DocumentEntry): Promise<string> {
-    await this.ask('GET_DOCUMENT', { ...this.documentParameters(id, fileType), NO_EXTRACT: 'false' });
+    const parameters = { ...this.documentParameters(id, fileType), NO_EXTRACT: 'false' };
+    await this.ask(parameters.ACTION, parameters);
     const parts = this.surroundings.isUnpackedById ? [id] : [id, name.slice(0, name.lastIndexOf('.'))];
     return this.surroundings.addressOf(`extractedFiles/${parts.map(encodeURIComponent).join('/')}/index.html`);
   }

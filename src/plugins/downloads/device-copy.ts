@@ -1,5 +1,5 @@
 import { deviceFolders, isPresentation, nativeShell } from '../../bridges/index.ts';
-import { documentServlet } from '../../contract/index.ts';
+import { documentRequest, documentServlet } from '../../contract/index.ts';
 import { askFile } from '../../net/index.ts';
 import { deviceValue, lastSignIn } from '../../storage/index.ts';
 import { throwIfRefusal } from '../core/index.ts';
@@ -23,7 +23,7 @@ export async function findDeviceCopy(id: string): Promise<string | null> {
 export async function copyToDevice({ id, type }: Presentation, quiet = false): Promise<string> {
   const existingAddress = await findDeviceCopy(id);
   if (existingAddress) return existingAddress;
-  const parameters = { ACTION: 'GET_DOCUMENT', DOC_ID: id, DOC_TYPE: type, NO_EXTRACT: 'true' };
+  const parameters = { ...documentRequest(id, type), NO_EXTRACT: 'true' };
   const file = await askFile({ servlet: documentServlet, parameters, quiet });
   await throwIfRefusal(file);
   // The name has only letters and digits, because players use it in paths and in addresses, which encode others.

@@ -1,6 +1,6 @@
 import { messageOf } from '../../base/index.ts';
 import { deviceFolders, DeviceFileUtil, nativeShell } from '../../bridges/index.ts';
-import { documentServlet } from '../../contract/index.ts';
+import { documentRequest, documentServlet } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
 import { askFile, downloadPicture, findPicture, suiteAddress } from '../../net/index.ts';
 import { extensionOf, readOptions, type MetadataKey } from '../core/index.ts';
@@ -76,7 +76,7 @@ async function download(servlet: string, folder: string, fileName: string): Prom
 
 export const file = {
   downloadFile(docId: string, folder: string | null, fileName: string, callback: FileCallback): void {
-    const address = suiteAddress(documentServlet, { ACTION: 'GET_DOCUMENT', DOC_ID: docId, DOC_TYPE: 'png' });
+    const address = suiteAddress(documentServlet, documentRequest(docId, 'png'));
     reportFile(download(address, folder || downloads, fileName), callback);
   },
   downloadFileURL: (path: string, folder: string | null, fileName: string, callback: FileCallback) =>

@@ -1,6 +1,6 @@
 import { messageOf } from '../../base/index.ts';
 import { DeviceFileUtil, nativeShell } from '../../bridges/index.ts';
-import { documentServlet } from '../../contract/index.ts';
+import { documentRequest, documentServlet } from '../../contract/index.ts';
 import { Widget as KitWidget, type DialogPopup } from '../../kit/index.ts';
 import { extensionOf, readOptions, type MetadataKey, type PluginOptions } from '../../plugins/core/index.ts';
 import { createDetailPanel } from '../../plugins/usage/index.ts';
@@ -112,7 +112,7 @@ const reportFile = (work: Promise<string>, callback: FileCallback) =>
 
 async function download(docId: string, folder: string, fileName: string): Promise<string> {
   const host = (window as { _getHostURL?: () => string })._getHostURL?.() ?? '';
-  const parameters = { ACTION: 'GET_DOCUMENT', DOC_ID: docId, DOC_TYPE: 'png' };
+  const parameters = documentRequest(docId, 'png');
   const { askFile } = surroundingsFor({ HOST_URL: host });
   const file = await askFile({ servlet: 'WebQXTAttachmentServlet', parameters, quiet: true });
   await nativeShell.files.write(`${folder}/${fileName}`, file);

@@ -12,7 +12,7 @@ import {
 } from '@angular/core';
 import { mdiDownload, mdiDownloadOff } from '@mdi/js';
 import { messageOf } from '../../../base/index.ts';
-import { viewerServlet, type CourseVideo } from '../../../contract/index.ts';
+import { documentRequest, viewerServlet, type CourseVideo } from '../../../contract/index.ts';
 import { IconComponent } from '../../core/icon.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { page } from '../../core/page.ts';
@@ -132,7 +132,7 @@ export class VideoPlayerComponent {
 
   private readonly parameters = computed(() => {
     const { docId, fileType } = this.video();
-    return { ACTION: 'GET_DOCUMENT', DOC_ID: docId, DOC_TYPE: fileType };
+    return documentRequest(docId, fileType);
   });
   protected readonly address = computed(
     () => this.video().address || page.suiteAddress(viewerServlet, this.parameters()),

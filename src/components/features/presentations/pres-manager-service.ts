@@ -1,10 +1,11 @@
 import { Injectable, signal } from '@angular/core';
 import { from, type Observable } from 'rxjs';
-import { getRandomNumber, messageOf } from '../../../base/index.ts';
+import { buildQueryString, getRandomNumber, messageOf } from '../../../base/index.ts';
 import {
   blankPresentation,
   componentCopies,
   composedPresentationsPath,
+  documentRequest,
   viewerServlet,
   type OfferedBrands,
   type Presentation,
@@ -141,8 +142,7 @@ export class PresManagerService {
   setImgUrl(docId: string, docType: string): string {
     const type = docType.trim();
     if (!/^(png|jpe?g)$/i.test(type)) return previewOfType(type);
-    const query = [`ACTION=GET_DOCUMENT&DOC_ID=${encodeURIComponent(docId)}`, `DOC_TYPE=${encodeURIComponent(type)}`];
-    const enterprise = encodeURIComponent(this.enterprise);
-    return `${page.getQVHostURL()}/tarvex/${viewerServlet}?${query.join('&')}&ENTERPRISE=${enterprise}`;
+    const query = { ...documentRequest(docId, type), ENTERPRISE: this.enterprise };
+    return `${page.getQVHostURL()}/tarvex/${viewerServlet}?${buildQueryString(Object.entries(query))}`;
   }
 }

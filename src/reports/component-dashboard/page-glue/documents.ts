@@ -2,7 +2,7 @@
 
 import { messageOf, plainAlert, writeLog } from '../../../base/index.ts';
 import { deviceFolders, DeviceFileUtil, nativeShell } from '../../../bridges/index.ts';
-import { contentLibrary, documentServlet, type LibraryDocument } from '../../../contract/index.ts';
+import { contentLibrary, documentRequest, documentServlet, type LibraryDocument } from '../../../contract/index.ts';
 import { askFile, suiteAddress, tellFailure } from '../../../net/index.ts';
 import type { ContentEntry, PluginOptions } from '../../../plugins/index.ts';
 
@@ -120,7 +120,7 @@ export async function downloadFile(
   onEnd?: DownloadListener,
   isForced = false,
 ): Promise<void> {
-  const address = suiteAddress(documentServlet, { ACTION: 'GET_DOCUMENT', DOC_ID: id, DOC_TYPE: type });
+  const address = suiteAddress(documentServlet, documentRequest(id, type));
   if (!isOnDevice()) return downloadURI(address, fileName);
   const { documents: folder } = deviceFolders;
   const alert = (text: string) => isPreview || plainAlert(text);

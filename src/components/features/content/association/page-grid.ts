@@ -14,6 +14,7 @@ import { MatSlideToggleModule } from '@angular/material/slide-toggle';
 import { mdiStar } from '@mdi/js';
 import { messageOf, writeLog } from '../../../../base/index.ts';
 import {
+  documentRequest,
   documentServlet,
   fileTypeOfContent,
   readPages,
@@ -99,7 +100,7 @@ export class PageGridComponent {
     });
     effect(() => {
       if (this.fileType() !== 'pdf') return;
-      const parameters = { ACTION: 'GET_DOCUMENT', DOC_ID: this.content().docId, DOC_TYPE: 'pdf' };
+      const parameters = documentRequest(this.content().docId, 'pdf');
       page
         .askFile({ servlet: documentServlet, parameters, quiet: true })
         .then(openPagePictures)

@@ -1,4 +1,4 @@
-import { documentServlet } from '../../../../contract/index.ts';
+import { documentRequest, documentServlet } from '../../../../contract/index.ts';
 import { page } from '../../../core/page.ts';
 
 /** A document of the suite that a component shows. */
@@ -21,7 +21,7 @@ export function kindOfAttachment(type: string): 'image' | 'pdf' | 'other' {
 /** Returns the extension of a file name. */
 export const typeOfName = (name: string): string => name.slice(name.lastIndexOf('.') + 1);
 
-const parametersOf = ({ id, type }: ShownDocument) => ({ ACTION: 'GET_DOCUMENT', DOC_ID: id, DOC_TYPE: type.trim() });
+const parametersOf = ({ id, type }: ShownDocument) => documentRequest(id, type.trim());
 
 export const addressOfDocument = (document: ShownDocument): string =>
   page.suiteAddress(documentServlet, parametersOf(document));
