@@ -9,8 +9,8 @@ import {
   writeLog,
 } from '../base/index.ts';
 import { NativeFailure, nativeShell } from '../bridges/index.ts';
-import { plainPophelpAnswer, type PophelpRow } from '../contract/index.ts';
-import { askForChange, askSuite, tellFailure } from '../net/index.ts';
+import { plainPophelpAnswer, wizardServlet, type PophelpRow } from '../contract/index.ts';
+import { askForChange, tellFailure } from '../net/index.ts';
 import { MVeltoPopHelp } from '../widgets/inputs/index.ts';
 
 /** Services of the device that page scripts and components ask for by name. */
@@ -80,7 +80,7 @@ export function getCallLog({ onSuccess, onFailure }: ServiceCallbacks): void {
 async function sendCalls(entries: CallEntry[]): Promise<void> {
   const parameters = { ACTION: 'CALL_LOG_DATA', RESULT: JSON.stringify(entries) };
   try {
-    await askForChange({ servlet: 'RIAWizardHandlerServlet', parameters, method: 'POST' });
+    await askForChange({ servlet: wizardServlet, parameters, method: 'POST' });
   } catch (error) {
     tellFailure(error, 'Exception ');
   }
@@ -121,7 +121,7 @@ export async function storeGpsTrackingRecords(records: string, updateSource: str
     UPDATE_SOURCE: updateSource,
   };
   try {
-    await askSuite({ servlet: 'WEBQXTRIARequestHandlerServlet', parameters, quiet: true });
+    await askForChange({ servlet: 'WEBQXTRIARequestHandlerServlet', parameters, quiet: true });
   } catch (error) {
     tellFailure(error, 'Error :getGeoFenceRecord :: ');
   }

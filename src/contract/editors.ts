@@ -1,6 +1,9 @@
 import { parseXml } from '../base/index.ts';
 import { readTransaction, type TransactionAnswer } from './rows.ts';
 
+/** The servlet that answers open editors. It also has the menu, the metadata of objects and their look-ups. */
+export const wizardServlet = 'RIAWizardHandlerServlet';
+
 /**
  * Requests of an open editor: POSTs to `RIAWizardHandlerServlet`, parameters in the body, each with `OBJ_NAME`,
  * `FORM_NO`, `EDITOR_ID` and `ACTION`. The server keeps one transaction for each editor id, from the first call to the

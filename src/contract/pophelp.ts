@@ -104,6 +104,37 @@ export const PophelpMetadata = {
   searchLength: ({ autoMinLen }: PophelpMetadata): number => (/^\s*\d+\s*$/.test(autoMinLen) ? Number(autoMinLen) : 3),
 };
 
+/** A field whose look-up is searched, with the values of its form. */
+export interface LookupRequest {
+  OBJ_NAME: string;
+  FIELD_NAME: string;
+  SQL_INPUT?: string;
+  EDITOR_ID?: string;
+  FORM_NO?: string;
+  /** Values of the form as XML. */
+  PARAMXML?: string;
+  PKVLAUE?: string;
+  EDIT_FLAG?: string;
+}
+
+/**
+ * Parameters of the search for a typed text, which travels under the name of the field. Without a text, they lead to a
+ * list that is searched later. The suite expects all of them, also where they are empty.
+ */
+export const lookupSearch = (request: LookupRequest, typed?: string): Record<string, string> => ({
+  // The text stands first, so that a field called "ACTION" replaces nothing.
+  ...(typed !== undefined && { [request.FIELD_NAME.toUpperCase()]: typed }),
+  OBJ_NAME: request.OBJ_NAME,
+  ACTION: 'AUTO_SEARCH_POPHELP',
+  FIELD_NAME: request.FIELD_NAME,
+  SQL_INPUT: request.SQL_INPUT ?? '',
+  EDITOR_ID: request.EDITOR_ID ?? '',
+  FORM_NO: request.FORM_NO ?? '',
+  PARAMXML: request.PARAMXML ?? '',
+  PKVLAUE: request.PKVLAUE ?? '',
+  EDIT_FLAG: request.EDIT_FLAG ?? '',
+});
+
 /** A record of a look-up: column to text, in the order of the columns. */
 export type PophelpRow = Record<string, string>;
 

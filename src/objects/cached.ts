@@ -11,7 +11,6 @@ import {
 import { askSuite, isOffline, SuiteFailure, type SuiteQuestion } from '../net/index.ts';
 import { userCopy } from '../storage/index.ts';
 
-export const wizardServlet = 'RIAWizardHandlerServlet';
 export const requestServlet = 'WEBQXTRIARequestHandlerServlet';
 
 /**
@@ -29,7 +28,7 @@ export interface CachedQuestion extends SuiteQuestion {
   name: string;
   /** Whether an answer is whole. Others are never cached. By default, the answer must be XML. */
   isUsable?: (text: string) => boolean;
-  /** Gets the data themselves, for an answer that may only name a file with them. */
+  /** Loads the file, for an answer that only names one. */
   getWhole?: (text: string) => Promise<string>;
   /** Shown while the server is asked. */
   info?: string;

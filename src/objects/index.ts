@@ -7,7 +7,6 @@ export {
   forgetAnswer,
   keepCached,
   requestServlet,
-  wizardServlet,
   type CachedQuestion,
 } from './cached.ts';
 export * from './entries.ts';

@@ -12,11 +12,12 @@ import {
   readMenuInfo,
   readObjectDetails,
   readPophelpInfo,
+  wizardServlet,
   type FormField,
 } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
 import { askSuite, tellFailure, type Parameters } from '../net/index.ts';
-import { askCached, forgetAnswer, isXml, requestServlet, wizardServlet, type CachedQuestion } from './cached.ts';
+import { askCached, forgetAnswer, isXml, requestServlet, type CachedQuestion } from './cached.ts';
 import type { EditorKind } from './form-data-map.ts';
 import { ObjDetails, taxForm } from './obj-details.ts';
 

@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import { from, type Observable } from 'rxjs';
 import { buildQueryString } from '../../base/index.ts';
-import { pastedList } from '../../contract/index.ts';
+import { lookupSearch, pastedList, wizardServlet } from '../../contract/index.ts';
 import { nameOf, keyOf, readLookupRows, type LookupRow } from '../core/lookup-rows.ts';
 import { page } from '../core/page.ts';
 
@@ -64,16 +64,7 @@ export class AutoSuggestService {
 
 /** The look-up of a field, as the data source of a control with `isPophelp`. */
 export const addressOfLookup = (object: string, field: string): string =>
-  `/tarvex/RIAWizardHandlerServlet?${buildQueryString([
-    ['ACTION', 'AUTO_SEARCH_POPHELP'],
-    ['OBJ_NAME', object],
-    ['FIELD_NAME', field],
-    // The suite expects these of every look-up. They are empty outside a form.
-    ...['SQL_INPUT', 'EDITOR_ID', 'FORM_NO', 'PARAMXML', 'PKVLAUE', 'EDIT_FLAG'].map((name): [string, string] => [
-      name,
-      '',
-    ]),
-  ])}`;
+  `/tarvex/${wizardServlet}?${buildQueryString(Object.entries(lookupSearch({ OBJ_NAME: object, FIELD_NAME: field })))}`;
 
 /** Address of the entries that suit a typed text: a look-up takes it under its field's name. */
 export function addressOfTyped(address: string, refId: string, text: string): string {

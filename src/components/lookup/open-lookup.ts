@@ -1,9 +1,10 @@
 import { xmlElement } from '../../base/index.ts';
+import type { LookupRequest } from '../../contract/index.ts';
 import { currentApplication } from '../core/application.ts';
 import { openOverlay } from '../core/open-overlay.ts';
 import type { TreeLayout } from '../kit/treeview.ts';
 import { PophelpPickerComponent } from './pophelp-picker.ts';
-import { keyOf, nameOf, PophelpService, type LookupRequest, type LookupRow } from './pophelp-service.ts';
+import { keyOf, nameOf, PophelpService, type LookupRow } from './pophelp-service.ts';
 
 export interface LookupQuestion {
   object: string;

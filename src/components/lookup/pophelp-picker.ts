@@ -12,7 +12,7 @@ import {
   untracked,
 } from '@angular/core';
 import { mdiClose } from '@mdi/js';
-import { matchingRows } from '../../contract/index.ts';
+import { matchingRows, type LookupRequest } from '../../contract/index.ts';
 import { Attempt } from '../core/attempt.ts';
 import { IconComponent } from '../core/icon.ts';
 import { MessageComponent } from '../core/message.ts';
@@ -21,15 +21,7 @@ import { textScale } from '../core/text-size.ts';
 import { QVCheckboxComponent } from '../kit/selection.ts';
 import { QVClearInputComponent } from '../kit/texts.ts';
 import { leavesOf, QVTreeviewComponent, treeOf, type TreeItem, type TreeLayout } from '../kit/treeview.ts';
-import {
-  fillLayout,
-  keyOf,
-  keysOf,
-  nameOf,
-  PophelpService,
-  type LookupRequest,
-  type LookupRow,
-} from './pophelp-service.ts';
+import { fillLayout, keyOf, keysOf, nameOf, PophelpService, type LookupRow } from './pophelp-service.ts';
 
 /** A row in a layout of its own. */
 @Component({

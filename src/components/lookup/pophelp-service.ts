@@ -1,23 +1,11 @@
 import { Injectable } from '@angular/core';
 import { escapeHtml, perSession } from '../../base/index.ts';
-import { componentCopies } from '../../contract/index.ts';
+import { componentCopies, lookupSearch, wizardServlet, type LookupRequest } from '../../contract/index.ts';
 import { readLookupRows, type LookupRow } from '../core/lookup-rows.ts';
 import { page, userName } from '../core/page.ts';
 import { isOutOfReach } from '../core/server.ts';
 
 export { keyOf, keysOf, nameOf, type LookupRow } from '../core/lookup-rows.ts';
-
-export interface LookupRequest {
-  OBJ_NAME: string;
-  FIELD_NAME: string;
-  SQL_INPUT?: string;
-  EDITOR_ID?: string;
-  FORM_NO?: string;
-  /** Values of the form as XML. */
-  PARAMXML?: string;
-  PKVLAUE?: string;
-  EDIT_FLAG?: string;
-}
 
 /** Puts a row's texts into a layout, `<b>{{ NAME }}</b> {{CODE}}`: each once, and never as markup. */
 export const fillLayout = (template: string, row: Record<string, unknown>): string =>
@@ -47,21 +35,15 @@ function readCopy(key: string): Copy | null {
 @Injectable({ providedIn: 'root' })
 export class PophelpService {
   async load(request: LookupRequest, typed = '', refresh = false): Promise<LookupRow[]> {
-    const { OBJ_NAME, FIELD_NAME, EDITOR_ID, ...form } = request;
+    const { OBJ_NAME, FIELD_NAME, EDITOR_ID: _, ...form } = request;
     const key = `${userName()}_${OBJ_NAME}.${FIELD_NAME}_${typed}`;
     const about = JSON.stringify(form);
     const storedCopy = readCopy(key);
     const copy = storedCopy?.about === about ? storedCopy.text : undefined;
     if (copy !== undefined && !refresh && loadedLookups().has(key + about)) return readLookupRows(copy);
-    const parameters = {
-      ...{ OBJ_NAME, ACTION: '', FIELD_NAME, SQL_INPUT: '', FORM_NO: '', PARAMXML: '', PKVLAUE: '', EDIT_FLAG: '' },
-      ...{ ...form, EDITOR_ID: EDITOR_ID ?? '' },
-      [FIELD_NAME.toUpperCase()]: typed,
-      // This stands last, so that a field called "ACTION" does not replace it.
-      ACTION: 'AUTO_SEARCH_POPHELP',
-    };
+    const parameters = lookupSearch(request, typed);
     try {
-      const text = await page.askSuite({ servlet: 'RIAWizardHandlerServlet', parameters, quiet: true });
+      const text = await page.askSuite({ servlet: wizardServlet, parameters, quiet: true });
       const rows = readLookupRows(text);
       componentCopies.put(key, JSON.stringify({ about, text } satisfies Copy));
       loadedLookups().add(key + about);

@@ -4,6 +4,7 @@ import {
   expectContent,
   readWarnings,
   TransactionReader,
+  wizardServlet,
   writeFieldId,
   writeTransaction,
   type FieldId,
@@ -13,7 +14,6 @@ import {
 } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
 import { askSuite, isOffline, isServerInReach, showServerErrors, SuiteFailure } from '../../net/index.ts';
-import { wizardServlet } from '../../objects/index.ts';
 import { DeviceSide } from './device.ts';
 import type { Faults } from './faults.ts';
 import { completeParentKeys } from './parent-keys.ts';

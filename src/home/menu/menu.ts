@@ -1,6 +1,6 @@
 import { equalsIgnoreCase, getCommonParams, perSession, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
-import { readMenu, type MenuEntry, type MenuTree } from '../../contract/index.ts';
-import { cachedSource, SuiteAnswer, userMenu, wizardServlet } from '../../objects/index.ts';
+import { readMenu, wizardServlet, type MenuEntry, type MenuTree } from '../../contract/index.ts';
+import { cachedSource, SuiteAnswer, userMenu } from '../../objects/index.ts';
 
 export const isFolder = ({ menuType }: MenuEntry): boolean => equalsIgnoreCase(menuType, 'FOLDER');
 
@@ -20,7 +20,7 @@ export class VeltoExpFeedGen extends SuiteAnswer<MenuTree> {
         IS_MOBILE: 'true',
         ...(VeltoGlobal.getInstance().isHostedMode() ? {} : Object.fromEntries(getCommonParams())),
       },
-      name: `${VeltoConstants.userId}_/tarvex/RIAWizardHandlerServlet?ACTION=EXPLORER`,
+      name: `${VeltoConstants.userId}_/tarvex/${wizardServlet}?ACTION=EXPLORER`,
     };
     super({ ...cachedSource(question, readMenu), showsCopyFirst: true });
     this.events.on('change', ({ value }) => {

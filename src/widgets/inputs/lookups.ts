@@ -9,9 +9,12 @@ import {
   VeltoGlobal,
 } from '../../base/index.ts';
 import {
+  lookupSearch,
   matchingRows,
   plainPophelpAnswer,
   readPophelpAnswer,
+  wizardServlet,
+  type LookupRequest,
   type PophelpAnswer,
   type PophelpMetadata,
   type PophelpRow,
@@ -36,24 +39,19 @@ export interface PophelpRequest {
   record?: { pkValue: string; editFlag: string };
 }
 
-/** Writes the query of a request, without undefined parameters. */
-const queryOf = (params: Record<string, string | undefined>): string =>
-  buildQueryString(Object.entries(params).filter((param): param is [string, string] => param[1] !== undefined));
-
 /** Address, below /tarvex/, of the search that runs while the user types. */
 export const autoSearchPath = (request: PophelpRequest, typed: string): string =>
-  `RIAWizardHandlerServlet?${queryOf({
-    OBJ_NAME: request.objName,
-    ACTION: 'AUTO_SEARCH_POPHELP',
-    FIELD_NAME: request.fieldName,
-    SQL_INPUT: request.sqlInput ?? '',
-    EDITOR_ID: request.editorId ?? '',
-    FORM_NO: String(request.formNo),
-    PARAMXML: request.paramXml,
-    PKVLAUE: request.record?.pkValue ?? '',
-    EDIT_FLAG: request.record?.editFlag ?? '',
-    [request.fieldName.toUpperCase()]: typed,
-  })}`;
+  `${wizardServlet}?${buildQueryString(Object.entries(lookupSearch(searchedField(request), typed)))}`;
+const searchedField = (request: PophelpRequest): LookupRequest => ({
+  OBJ_NAME: request.objName,
+  FIELD_NAME: request.fieldName,
+  SQL_INPUT: request.sqlInput,
+  EDITOR_ID: request.editorId,
+  FORM_NO: String(request.formNo),
+  PARAMXML: request.paramXml,
+  PKVLAUE: request.record?.pkValue,
+  EDIT_FLAG: request.record?.editFlag,
+});
 
 /** Asks the server for the whole list of a look-up, and caches the answer under `storageKey`. */
 async function fetchList(
@@ -93,7 +91,7 @@ export async function getMVPopUpXmlString(
   const isHostedEditor = objType === undefined && VeltoGlobal.getInstance().isHostedMode();
   const caller = isHostedEditor ? undefined : 'GWT_WIZARD_EDITOR';
   const furtherParameters = { EDITOR_ID: editorId, CALL_FROM: caller, SQL_INPUT: sqlInput, OBJ_TYPE: objType };
-  const ask = (quiet?: boolean) => fetchList('RIAWizardHandlerServlet', request, furtherParameters, storageKey, quiet);
+  const ask = (quiet?: boolean) => fetchList(wizardServlet, request, furtherParameters, storageKey, quiet);
   const cachedText = checkNull(await userCopy(storageKey).read());
   if (!cachedText) return ask();
   ask(true).then(onNewList, (error) => debugLog(`${storageKey}: ${messageOf(error)}`));

@@ -1,4 +1,5 @@
 import { Events } from '../../base/index.ts';
+import { wizardServlet } from '../../contract/index.ts';
 import { h, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import { askSuite, SuiteFailure } from '../../net/index.ts';
 import './inputs.css';
@@ -37,7 +38,7 @@ export class UploadField extends Widget {
     this.show('Sending…', true);
     try {
       const parameters = { ACTION: 'UPLOAD_DOCUMENT', OBJ_NAME: objName, EDITOR_ID: await getEditorId() };
-      const answer = await askSuite({ servlet: 'RIAWizardHandlerServlet', parameters, form, quiet: true, signal });
+      const answer = await askSuite({ servlet: wizardServlet, parameters, form, quiet: true, signal });
       this.show(`${file.name} is sent`);
       this.events.emit('complete', answer);
     } catch (error) {

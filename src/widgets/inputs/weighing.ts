@@ -1,5 +1,5 @@
 import { checkNull, cleanNumber } from '../../base/index.ts';
-import { readWeighingData, readWeighingSettings, type WeighingSettings } from '../../contract/index.ts';
+import { readWeighingData, readWeighingSettings, wizardServlet, type WeighingSettings } from '../../contract/index.ts';
 import { h, Widget } from '../../kit/index.ts';
 import { askSuite, suiteAddress, tellFailure } from '../../net/index.ts';
 import './inputs.css';
@@ -59,7 +59,7 @@ export class WeighingScale extends Widget {
     try {
       const parameters = { ACTION: 'GET_WEIGH_METADATA', mc_code: code };
       const options = { method: 'POST', isRepeatable: true, quiet: true, signal } as const;
-      const metadata = await askSuite({ servlet: 'RIAWizardHandlerServlet', parameters, ...options });
+      const metadata = await askSuite({ servlet: wizardServlet, parameters, ...options });
       const settings = readWeighingSettings(metadata);
       this.element.replaceChildren(h('label', {}, settings.label, ' ', this.weightBox), this.stopButton);
       const problem = await this.fetchWeighingData(settings, code, signal);

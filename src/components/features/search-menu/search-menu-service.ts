@@ -4,6 +4,7 @@ import {
   componentCopies,
   readFormLayout,
   readObjectDetails,
+  wizardServlet,
   type BackgroundJob,
   type FormField,
   type PageQuestion,
@@ -24,7 +25,6 @@ export interface SearchObject {
   savedFilters: SavedFilter[];
 }
 
-const wizard = 'RIAWizardHandlerServlet';
 const yesNo = new Map([
   ['true', 'Yes'],
   ['false', 'No'],
@@ -49,7 +49,7 @@ export class SearchMenuService {
     const key = user && `${user}_${refId}_${objName}`;
     const copy = refresh ? null : this.readCopy(key);
     if (copy) return copy;
-    const rows = readLookupRows(await page.askSuite({ servlet: wizard, parameters, quiet: true }));
+    const rows = readLookupRows(await page.askSuite({ servlet: wizardServlet, parameters, quiet: true }));
     if (key && rows.length) componentCopies.put(key, JSON.stringify(rows));
     return rows;
   }

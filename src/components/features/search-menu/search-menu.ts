@@ -10,7 +10,7 @@ import {
 } from '@angular/core';
 import { mdiRefresh, mdiUpload } from '@mdi/js';
 import { messageOf, pageStore } from '../../../base/index.ts';
-import type { PluginConfig } from '../../../contract/index.ts';
+import { lookupSearch, type PluginConfig } from '../../../contract/index.ts';
 import { Attempt } from '../../core/attempt.ts';
 import { IconComponent } from '../../core/icon.ts';
 import { keyOf, nameOf, type LookupRow } from '../../core/lookup-rows.ts';
@@ -85,10 +85,7 @@ export class AppSearchMenuComponent implements OnInit, PluginComponent {
   }
 
   protected async loadObjects(refresh = false): Promise<void> {
-    const parameters = {
-      ...{ OBJ_NAME: '', ACTION: 'AUTO_SEARCH_POPHELP', FIELD_NAME: objectList, SQL_INPUT: '', EDITOR_ID: '' },
-      ...{ FORM_NO: '', PARAMXML: '', PKVLAUE: '', EDIT_FLAG: '', [objectList]: '' },
-    };
+    const parameters = lookupSearch({ OBJ_NAME: '', FIELD_NAME: objectList }, '');
     await this.listing.run(async () => {
       const rows = await this.service.getPophelpData(parameters, objectList, refresh, '');
       if (rows.length) this.pophelpDataSource.set(rows);
