@@ -421,6 +421,40 @@ describe('without a network', () => {
     expect(suite.requests.length).toBe(requestCount);
   });
 
+  test.each([
+    ['status500', /status 500.*values .* are missing/s],
+    ['half', /has not answered.*values .* are missing/s],
+  ] as const)('the first order of a device is not begun without its values after "%s"', async (trial, message) => {
+    const { showConfirm } = VeltoAlertBox.getInstance();
+    vi.mocked(showConfirm).mockResolvedValueOnce(true);
+    suite.try(trial, { match: 'FIRST_CALL' });
+    const transaction = await open('sales_order', {}, offline);
+    expect(transaction.fields.get('Detail1.1.terms')).toBe('D30');
+    expect(vi.mocked(showConfirm).mock.calls).toEqual([[expect.stringMatching(message), 'Warning', 'Try again']]);
+  });
+
+  test.each([true, false])(
+    'the first order may be begun without a network, if the user wants it: %s',
+    async (goesOn) => {
+      const { showConfirm } = VeltoAlertBox.getInstance();
+      // The object is known, but none of its orders was opened here.
+      state.keepOnline = true;
+      await open('sales_order');
+      state.keepOnline = false;
+      state.offline = true;
+      vi.mocked(showConfirm).mockResolvedValue(goesOn);
+      const transaction = new OpenTransaction({
+        entry: MenuEntry.of({ objName: 'sales_order', objType: 'T', ...offline }),
+        mode: 'A',
+      });
+      opened.push(transaction);
+      expect(await transaction.open()).toBe(goesOn);
+      expect(vi.mocked(showConfirm).mock.calls).toEqual([
+        [expect.stringContaining('will be missing. Do you want to go on'), 'Warning', 'Go on'],
+      ]);
+    },
+  );
+
   test('an order whose steps are kept online waits whole on a weak one', async () => {
     state.keepOnline = true;
     const transaction = await open('sales_order', {}, offline);
@@ -562,10 +596,13 @@ describe('without a network', () => {
     const other = new MVeltoOffline('sales_order', 'MAYA1');
     other.setRows(1, [{ formNo: 1, domId: 1, dbId: '', values: { event_date: '01-Feb-2026' } }]);
     await writeOfflineDataToFile(other);
+    const { showConfirm } = VeltoAlertBox.getInstance();
+    vi.mocked(showConfirm).mockResolvedValueOnce(true);
     const transaction = await open('sales_order', {}, offline);
+    vi.mocked(showConfirm).mockClear();
     transaction.fields.set('Detail1.1.event_date', '01-Feb-2026');
     expect([await transaction.mainForms.next(), transaction.pages.current.formNo]).toEqual([false, 1]);
-    expect(VeltoAlertBox.getInstance().showConfirm).toHaveBeenCalledOnce();
+    expect(showConfirm).toHaveBeenCalledOnce();
     transaction.fields.set('Detail1.1.event_date', '02-Feb-2026');
     expect([await transaction.mainForms.next(), transaction.pages.current.formNo]).toEqual([true, 2]);
     state.offline = false;

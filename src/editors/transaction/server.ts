@@ -57,6 +57,8 @@ export class ServerSide {
   /** Whether the server may still carry out a request whose answer the user no longer waits for. */
   private hasAbandonedRequest = false;
   private patience = patience;
+  /** The last failure that the user has not been told, because the device has answered. */
+  private failure: SuiteFailure | undefined;
   private readonly reader = new TransactionReader();
 
   constructor(
@@ -95,6 +97,8 @@ export class ServerSide {
     await this.catchUp(request.isQuiet);
     const answer = this.isBehind ? null : await this.tryAsk(request, device);
     if (answer) return answer;
+    const lacksFirstValues = !this.transaction.isInDatabase && !(await device.canOpenForm(request));
+    if (lacksFirstValues && (await this.retriesFirstValues())) return this.answer(request);
     // For each date, the device keeps one new transaction. Only the server can go on with a second one.
     if (await device.checkOfflineIdExist(request)) {
       const question = 'Unable to establish connection with the server. Would you like to try again ?';
@@ -160,6 +164,22 @@ export class ServerSide {
     return text;
   }
 
+  /**
+   * Tells the user that only the server knows the values with which a new form begins. Returns whether he wants to ask
+   * it again. Rejects unless he goes on without them, which he may do if there is no network.
+   */
+  private async retriesFirstValues(): Promise<boolean> {
+    const box = VeltoAlertBox.getInstance();
+    const { failure } = this;
+    const isLost = isOffline() || failure?.reason === 'network';
+    const problem = `${failure?.message ?? ''}\nThe values with which this form begins are missing.`.trim();
+    if (!isOffline() && (await box.showConfirm(problem, 'Warning', 'Try again'))) return true;
+    const question =
+      'This form opens here for the first time, and there is no network. The values with which it begins will be missing. Do you want to go on without them?';
+    if (!isLost || !(await box.showConfirm(question, 'Warning', 'Go on'))) throw new SuiteFailure('network');
+    return false;
+  }
+
   /** Asks the server with a time limit. The busy sign shows unless the request is quiet. */
   private async askWithTimeLimit(ask: (signal: AbortSignal) => Promise<string>, isQuiet = false): Promise<string> {
     const signal = AbortSignal.timeout(this.patience);
@@ -181,6 +201,7 @@ export class ServerSide {
     const ask = (signal: AbortSignal) => this.send(request, true, signal);
     const text = await this.askWithTimeLimit(ask, request.isQuiet).catch((error) => {
       const reason = error instanceof SuiteFailure ? error.reason : null;
+      this.failure = error instanceof SuiteFailure ? error : undefined;
       if (reason === 'network' || reason === 'answer') return null;
       if (reason !== 'errors' || request.isQuiet || isStepWarning(error)) throw error;
       showServerErrors((error as SuiteFailure).answer?.text ?? '', this.faults.handleError);
@@ -192,6 +213,7 @@ export class ServerSide {
       answer = this.read(text, request);
     } catch (error) {
       debugLog(`Half an answer to ${request.action}: ${messageOf(error)}`);
+      this.failure = new SuiteFailure('answer');
       return null;
     }
     await device.cache(request, text, answer);
@@ -215,7 +237,7 @@ export class ServerSide {
       NO_OF_FORMS: details.forms.length,
     };
     try {
-      const request = { servlet: wizardServlet, method: 'POST', parameters, quiet: true } as const;
+      const request = { servlet: wizardServlet, parameters, quiet: true };
       const text = await this.askWithTimeLimit((signal) => askSuite({ ...request, signal }), isQuiet);
       this.isBehind = text.trim() !== 'Success';
       if (this.isBehind) return;
@@ -234,7 +256,13 @@ export class ServerSide {
     const { formNo, domId, name } = field;
     const isProcess = kind === 'process';
     const xml = writeTransaction({ rows });
-    const wizardParameters = { ACTION: 'ITEM_CHANGE', EDITOR_ID: editorId, DETAIL_XML: xml, DOM_ID: domId };
+    const wizardParameters = {
+      ACTION: 'ITEM_CHANGE',
+      EDITOR_ID: editorId,
+      FIELD_NAME: name,
+      DETAIL_XML: xml,
+      DOM_ID: domId,
+    };
     const processParameters = { ACTION: 'post_item_change', EDITORID: editorId, DETAIL_DOM: xml, isGWTProcess: 'Y' };
     const text = await askSuite({
       servlet: isProcess ? 'WebQXTProcessServlet' : wizardServlet,
@@ -242,8 +270,7 @@ export class ServerSide {
       parameters: {
         OBJ_NAME: objName,
         FORM_NO: formNo,
-        FIELD_NAME: name,
-        ...(isProcess ? { ...processParameters, TRANS_DOM: data.getProcessXml(objName) } : wizardParameters),
+        ...(isProcess ? { ...processParameters, TRANS_DOM: data.getProcessXml(objName, field) } : wizardParameters),
       },
       handleError: (error) => this.faults.showError(error, field),
       acceptsWarnings: true,
@@ -283,7 +310,7 @@ export class ServerSide {
       EDITOR_ID: editorId,
       CORE_MDL_ID: editorId,
     };
-    await askSuite({ servlet: 'VeltoEditorHandlerServlet', method: 'POST', parameters, quiet: true }).catch((error) =>
+    await askSuite({ servlet: 'VeltoEditorHandlerServlet', parameters, quiet: true }).catch((error) =>
       debugLog(`populateAttachment_Data: ${messageOf(error)}`),
     );
   }
