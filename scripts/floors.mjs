@@ -1,4 +1,4 @@
-// Lint rules of the house: imports run down the floors only, a folder is entered by its face, and one folder writes a
+// Lint rules of the house: imports run down the floors only, a folder is entered by its index.ts, and one folder writes a
 // field of the shared state.
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, relative, resolve, sep } from 'node:path';
@@ -75,8 +75,8 @@ export function faultOf(file, target, isType = false) {
   if (low === high) return `the features "${from[0]}" and "${to[0]}" do not import each other: open a screen by name`;
   const behind = to.slice(1);
   if (features.includes(behind[0]) && behind[0] !== from[0]) return `${to.join('/')} is there for "${behind[0]}" alone`;
-  // bridges and widgets have a face for each body in them.
-  if (behind.length && behind.at(-1) !== 'index.ts') return `import the face of "${to[0]}", not ${to.join('/')}`;
+  // bridges and widgets have an index.ts for each body in them.
+  if (behind.length && behind.at(-1) !== 'index.ts') return `import the index.ts of "${to[0]}", not ${to.join('/')}`;
 }
 
 /** Returns the fault of a feature with many files and no `floors.json`, which shows its reader their order. */

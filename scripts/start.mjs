@@ -1,3 +1,4 @@
+import { networkInterfaces } from 'node:os';
 import { ensurePackages, root } from './setup.mjs';
 
 ensurePackages();
@@ -14,9 +15,15 @@ await server.listen().catch((error) => {
   process.exit(1);
 });
 const address = `http://localhost:${port}`;
+/** Addresses for phones in the same network, if the setting `HOST` lets them in. */
+const { HOST: host = 'localhost' } = process.env;
+const ownAddresses = Object.values(networkInterfaces()).flat();
+const outside = ['0.0.0.0', '::'].includes(host)
+  ? ownAddresses.filter(({ family, internal }) => family === 'IPv4' && !internal).map((one) => one.address)
+  : [host].filter((name) => !['localhost', '127.0.0.1', '::1'].includes(name));
 console.log(`
   Phone:    ${address}/
-  Browser:  ${address}/browser.html
+  Browser:  ${address}/browser.html${outside.map((name) => `\n  Network:  http://${name}:${port}/`).join('')}
 
   Server    ${address}
   User      MAYA
