@@ -24,7 +24,7 @@ function configOf(data: MountRecord | PluginConfig): PluginConfig {
   return config;
 }
 
-/** Dashboards go by the names of their metadata, so that several can be open. */
+/** A dashboard's id is its kind and its metadata's name, so that several can be open. */
 const nameOf = (kind: string, name: string) => `${kind} ${name}`;
 
 Object.assign(window, {

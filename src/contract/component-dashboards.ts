@@ -287,7 +287,7 @@ export interface FeedDefinition {
   key?: string;
 }
 
-/** A tree puts rows under the ones that they name. */
+/** Shows rows as a tree: a row's `parent` is the `value` of the row above it. */
 export interface TreeDefinition {
   /** Column with the value of a row, and the one with the value of the row above it. */
   value: string;

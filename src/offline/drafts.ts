@@ -40,7 +40,7 @@ class Drafts<Draft> {
       for (const subject of this.subjects)
         if (!stored.has(subject) && !this.changed.has(subject)) this.bySubject.delete(subject);
       for (const [subject, draft] of stored) {
-        // An equal draft stays the same object: by that, a screen sees that no other tab has changed its draft.
+        // If the stored draft is equal, the old object stays: screens compare objects to notice changes of another tab.
         const isSame = JSON.stringify(draft) === JSON.stringify(this.bySubject.get(subject));
         if (!isSame && !this.changed.has(subject)) this.bySubject.set(subject, draft);
       }

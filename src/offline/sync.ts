@@ -188,7 +188,7 @@ const removalPause = 250;
 /** XML of the last transaction that was sent, for summary pages. */
 const lastTransaction = deviceValue('LAST_TRANS_XML');
 
-/** Sends the waiting transactions. An editor's own one is sent alone if the device had no room to store it. */
+/** Sends all waiting transactions; only the editor's, if the device had no room to store it. */
 async function sendWaiting(run: Run): Promise<void> {
   const own = run.editor?.transaction;
   if (own && !own.isStored) return void (await send(withoutStorage(descriptionOf(own)), own.forms, run));

@@ -63,8 +63,7 @@ const shell: LargerStore = {
   find: (key) => sqlite.getItem(key),
   set: (key, value) => sqlite.insertDataItemOnNative(key, value),
   async setCopy(key, value) {
-    // The mark comes first: without its value it does no harm. An existing mark may keep its hour, which only web
-    // storage uses.
+    // Writes the mark first: a copy without one would count as work.
     if (!copies.has(key)) await sqlite.insertDataItemOnNative(copyMarkPrefix + key, currentHour());
     copies.add(key);
     await sqlite.insertDataItemOnNative(key, value);

@@ -70,7 +70,7 @@ export interface NativeShell {
   hasFingerprint(): Promise<boolean>;
   /** Shows the shell's own prompt. Returns "true", "ShowPassword", "UsePin", "cancel" or the text of a failure. */
   askFingerprint(title: string): Promise<string>;
-  /** Tells a shell that signed the user in that the server has ended the session. */
+  /** Tells the shell that the session has ended. For shells that sign their users in themselves. */
   sessionEnded(): Promise<void>;
   files: DeviceFiles;
 }

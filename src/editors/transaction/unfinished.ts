@@ -24,7 +24,7 @@ interface FoundWork {
 export async function findUnfinished(): Promise<FoundWork> {
   const transactions = unfinishedTransactions();
   await transactions.load();
-  // This also forgets the copies of transactions that were saved since.
+  // Called for its effect: it forgets transactions that were saved meanwhile.
   await findUnfinishedChanges();
   const found: FoundWork = { starts: [], surveys: [], titlesElsewhere: [] };
   for (const editorId of transactions.subjects) {

@@ -59,7 +59,7 @@ async function withDevice(data: Parameters, active = true): Promise<Parameters> 
   };
 }
 
-/** Address at the server of this sign-in, which may be another one than that of the last connection. */
+/** Address on the server that the user signs in to. The last connection may have another one. */
 export const signInAddress = (servlet: string, parameters?: Parameters): string =>
   suiteAddress(`${VeltoConstants.loginHostUrl}/tarvex/${servlet}`, parameters);
 

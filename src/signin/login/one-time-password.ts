@@ -35,6 +35,7 @@ function createForm(style: string, submit: () => Promise<void>, ...content: Node
 class OTPLogin extends StepScreen {
   private readonly alerts = VeltoAlertBox.getInstance();
 
+  /** `startKey` is the key of the screen that opens after the sign-in. */
   constructor(startKey: string) {
     super('Velto', startKey);
     this.askNumber('');

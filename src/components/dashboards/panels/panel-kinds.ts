@@ -10,7 +10,7 @@ import { memberColours } from '../engine/colours.ts';
 import { textIn } from '../engine/rows.ts';
 import { GROUP_BY_KEYS, SUM } from './model/composite-utils.ts';
 
-/** The content of a panel. The composite draws a panel for each of these fields that is set. */
+/** What an entry of a board shows. Each field that is set gives panels of its own kind. */
 export interface PanelData {
   /** Groups of cards, one card panel each. */
   compObjects?: { title: string; cards: CardRow[] }[];

@@ -48,7 +48,7 @@ const forbidden = /[\\/:*?"<>|]/g;
 })
 export class QVCustomTablePanelComponent {
   readonly ELEMENT_DATA = input.required<DashboardRow[]>();
-  /** The row that the board is about: its title names the file. */
+  /** The row that the board is about. The table itself does not use it. */
   readonly configData = input<DashboardRow>({});
   readonly tableConfigData = input.required<CompositeDefinition>();
   readonly onCustomCellAction = output<CellAction>();

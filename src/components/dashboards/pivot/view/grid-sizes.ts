@@ -5,7 +5,7 @@ export interface GridSizes {
   rowHeight: number;
   /** Width of the first column. */
   firstWidth: number;
-  /** Where each other column begins, from the end of the first one; the last entry is the end of all. */
+  /** Left edge of each further column, from the right edge of the first; last, the right edge of all. */
   offsets: number[];
 }
 
