@@ -42,19 +42,6 @@ export function showToolTipOnMobile(maxWidth: number, elementId: string, rightOf
     });
 }
 
-/** Places the tip that a grid cell holds over the cell, or under it in the upper half of the window. */
-export function showCellToolTip(cell: Element, tip: HTMLElement): void {
-  tip.style.cssText = 'visibility: hidden; display: block;';
-  const { left, top, bottom } = cell.getBoundingClientRect();
-  const { clientWidth, clientHeight } = document.documentElement;
-  Object.assign(tip.style, {
-    position: 'fixed',
-    left: `${left < clientWidth / 2 ? left : left - Math.floor(tip.offsetWidth / 2)}px`,
-    top: `${top < clientHeight / 2 ? bottom + 7 : top - tip.offsetHeight - 7}px`,
-    visibility: 'visible',
-  });
-}
-
 export function centreCustomMessageBox(): void {
   const box = document.getElementById('customMsgBox');
   if (!box) return;

@@ -13,8 +13,6 @@ export const userName = (): string => pageStore().getItem('userName') ?? '';
 export const isBrowserPage = (): boolean =>
   location.pathname.includes('VeltoBROWSER') || VeltoGlobal.getInstance().callerInterface === 'BROWSER';
 
-export const isOffline = (): boolean => VeltoGlobal.getInstance().offline || !navigator.onLine;
-
 /** The application's date format, as the page tells it. */
 export function applDateFormat(): string {
   const { veltonavigator } = window as { veltonavigator?: { applDateFormat: string } };
