@@ -155,10 +155,15 @@ const list: InputFactory = (settings, field) => {
   return box;
 };
 
+/** Whether a field holds the key of a record that the server has. The server would not take another key for it. */
+const isSavedKey = ({ formNo, transaction }: RowOwner, { name }: FormField) =>
+  formNo === 1 && transaction.isInDatabase && transaction.details.getKeyColumns(1).includes(name);
+
 /** The input that a field's style, type of data and lookup call for, with the value that its row has. */
 export function createInput(owner: RowOwner, field: FormField): InputField {
   const { transaction, formNo, domId, host } = owner;
-  const readOnly = field.readOnly || transaction.isReadOnly;
+  const isFixed = field.readOnly || isSavedKey(owner, field);
+  const readOnly = isFixed || transaction.isReadOnly;
   const settings: TextSettings = {
     fieldId: writeFieldId({ formNo, domId, name: field.name }),
     host,
@@ -177,7 +182,6 @@ export function createInput(owner: RowOwner, field: FormField): InputField {
       : (byStyle[field.editStyle] ?? byType[field.dataType] ?? text));
   const input = make(settings, field, owner);
   // Tab leads through what can be filled in, as Enter does; long texts are scrolled by keys.
-  if (field.readOnly && !transaction.isReadOnly && input.control instanceof HTMLInputElement)
-    input.control.tabIndex = -1;
+  if (isFixed && !transaction.isReadOnly && input.control instanceof HTMLInputElement) input.control.tabIndex = -1;
   return input;
 }
