@@ -1,3 +1,5 @@
+import { whileBusy } from './busy.ts';
+
 /** The object of the suite that a screen is about. */
 export interface ShownObject {
   objName: string;
@@ -56,7 +58,8 @@ export function isScreenDefined(name: ScreenName): boolean {
 export async function openScreen<Name extends ScreenName>(name: Name, ...args: Screens[Name]): Promise<AppScreen> {
   const load = definitions.get(name) as (() => Promise<ScreenFactory<Name>>) | undefined;
   if (!load) throw new Error(`No screen is defined under the name ${name}`);
-  const create = await load();
+  // Over a slow line the code takes a while to come.
+  const create = await whileBusy(load);
   const screen = await create(...args);
   if (screen.screenKey) screenRegistry.put(screen.screenKey, screen);
   screen.enter();

@@ -39,9 +39,9 @@ export function menuPicture(entry: MenuEntry): HTMLElement {
     if (fallback) image.src = fallback;
     else image.replaceWith(placeholder);
   });
+  image.addEventListener('load', () => placeholder.replaceWith(image));
   void findAddress(entry).then((address) => {
     entry.clientImgPath = image.src = address;
-    placeholder.replaceWith(image);
   });
   return placeholder;
 }
