@@ -107,9 +107,12 @@ function readDocument(element: Element): DocumentEntry {
   return entry;
 }
 
-/** Reads the documents of a record, in the order of the answer. Throws when the text is no XML. */
+/**
+ * Reads the documents of a record, in the order of the answer. Throws when the text is no XML. Pages outside the app
+ * may have an older `Array.from`, which takes no function.
+ */
 export const readDocuments = (text: string): DocumentEntry[] =>
-  Array.from(parseXml(text).getElementsByTagName('ID'), readDocument);
+  [...parseXml(text).getElementsByTagName('ID')].map(readDocument);
 
 /** A slot for documents of one kind, with how many it takes and has. */
 export interface DocumentType {

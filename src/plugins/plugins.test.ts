@@ -86,7 +86,7 @@ test('a replaced document makes room for the new one, and stays where the server
   await replaceFirst('newer.pdf');
   await expect.poll(() => lastNews).toContain('The server refused this.');
   expect(tiles()).toEqual(['newer.pdf', 'new.pdf', 'second-page.png']);
-  expect(events.map(({ action }) => action)).toEqual(['REPLACE', 'REPLACE']);
+  expect(events.map(({ action }) => action)).toEqual(['REPLACE', 'ADD']);
 });
 
 test('the viewer follows a replacement, which needs a network before it takes a file', async () => {

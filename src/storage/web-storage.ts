@@ -18,8 +18,7 @@ const roomAtOnce = 256 * 1024;
  */
 export const oldCopyMark = 'VeltoStorageCopy:';
 
-export const allKeys = (): string[] =>
-  Array.from({ length: pageStore().length }, (_, index) => pageStore().key(index)!);
+export const allKeys = (): string[] => [...Array(pageStore().length).keys()].map((index) => pageStore().key(index)!);
 export const pageKeys = (): string[] => allKeys().filter((key) => !isCopyMark(key) && !key.startsWith(oldCopyMark));
 export const copyKeys = (): string[] =>
   allKeys()

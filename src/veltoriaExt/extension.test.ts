@@ -3,9 +3,10 @@ import { page } from 'vitest/browser';
 import type { TestSuite } from '../../server/for-tests.ts';
 import { startSession } from '../../test/session.ts';
 import { DeviceFileUtil } from '../bridges/index.ts';
+import { readDocuments } from '../contract/index.ts';
 import type { Widget } from '../kit/index.ts';
 import type { ImageInfo } from '../plugins/attachments/index.ts';
-import { ContentCache } from './host/index.ts';
+import { ContentCache, surroundingsFor } from './host/index.ts';
 import { PageTexts } from './host/page-texts.ts';
 import { startModule } from './start.ts';
 
@@ -193,6 +194,50 @@ test('a phone opens a film in its own player, which logs its use; the second tim
     await expect.poll(() => countRequests('SAVE_DOC_USAGE_DATA')).toBe(times);
   }
   expect([player.mock.lastCall!.slice(1, 2), countRequests('DOC_ID=D5')]).toEqual([['VIDEO'], 1]);
+});
+
+test('a picture that the user replaces keeps its document type, also if the page has loaded no list', async () => {
+  const { plugin } = create('AttachmentsPlugin');
+  const heard = vi.fn();
+  const extras = plugin as unknown as Record<string, (...given: unknown[]) => HTMLElement>;
+  const mode = ext().enums.VeltoPluginUI!.EDIT;
+  document.body.append(extras.createImageElement!('D1', 'png', 'delivery-note.png', mode, heard, heard));
+  document.querySelector('img')!.click();
+  await button('Replace').click();
+  expect(button('Content Library').query()).toBeNull();
+  await choose('new.png');
+  await expect.poll(() => heard.mock.lastCall).toBeTruthy();
+  expect(heard.mock.lastCall).toMatchObject([{ ACTION: 'REPLACE', DOC_ID: 'D8', DOC_TYPE: 'Delivery note' }]);
+});
+
+test('pages may name documents by numbers; an entry without a name is a wrong option', async () => {
+  const { misc } = ext();
+  const names = () => [...document.querySelectorAll('.documentName')].map(({ textContent }) => textContent);
+  misc.previewMultipleDocument!({ IS_HOSTED_MODE: true, CONTENTS: [{ ID: 1, NAME: 'one.png' }] });
+  await expect.poll(names).toEqual(['one.png']);
+  await button('Close').click();
+  (create('AttachmentsPlugin').plugin as unknown as Ext['misc']).previewFile!(6, 'gate.txt', 'txt');
+  await expect.poll(names).toEqual(['gate.txt']);
+  await button('Close').click();
+  misc.previewMultipleDocument!({ CONTENTS: [{ ID: 1 }] });
+  await expect.element(page.getByText('Exception while extracting metadata')).toBeVisible();
+  await button('OK').click();
+});
+
+test('two suites on one page keep their pictures apart', async () => {
+  const [one, other] = ['https://one.example', 'https://other.example'].map(
+    (HOST_URL) => surroundingsFor({ HOST_URL, ENABLE_IMAGE_CACHING: true }).store,
+  );
+  await one!.saveCopy('D1', 'a.png', new Blob(['picture'], { type: 'image/png' }));
+  expect([await (await one!.read('D1'))?.text(), await other!.read('D1')]).toEqual(['picture', null]);
+});
+
+test('documents are read on a page with an older Array.from', () => {
+  const { from } = Array;
+  Array.from = (list: ArrayLike<unknown>) => from(list);
+  const documents = readDocuments('<Document><ID Document_Id="D1"><Name>a.pdf</Name></ID></Document>');
+  Array.from = from;
+  expect(documents).toMatchObject([{ id: 'D1', name: 'a.pdf' }]);
 });
 
 test('a film opens by itself when the page or the connected device asks for it', async () => {
@@ -416,7 +461,7 @@ test('records that are asked for together each get their own pictures', async ()
 
 test('a picture comes from the device the second time; the least used leave first, and files of others never', async () => {
   const address = '/tarvex/WebQXTDocumentHandlerServlet?ACTION=GET_DOCUMENT&DOC_ID=D7&DOC_TYPE=png';
-  const countRequests = () => suite.requests.filter(({ url }) => url.includes('DOC_ID=D7')).length;
+  const countRequests = () => suite.requests.filter(({ url }) => url === address).length;
   const load = async () => {
     const image = ext().misc.getCachedImage!(address, 'D7', 'png') as HTMLImageElement;
     await expect.poll(() => image.naturalWidth).toBeGreaterThan(0);
@@ -520,6 +565,12 @@ test('who has read a document is told by user, and by viewing in either form of 
     new Promise<HTMLElement>((resolve) =>
       ext().misc.getDocUsageLogDetailsWidget!(['D5'], '', (_: null, element: HTMLElement) => resolve(element)),
     );
+  for (const kind of ['no', 'half'] as const) {
+    suite.try(kind, { match: 'GET_DOC_USAGE_DATA' });
+    const heard = vi.fn();
+    ext().misc.getDocUsageLogDetailsWidget!(['D5'], '', heard);
+    await expect.poll(() => heard.mock.lastCall).toEqual([expect.any(String)]);
+  }
   const byUser = (await load()).textContent;
   const viewing = { USER_ID: 'ASHA', USER_NAME: 'Asha Nair', DOC_NAME: 'unloading-bay.mp4', FILE_TYPE: 'MP4' };
   const times = { START_TIME: 1e12, END_TIME: 1e12 + 125_000, TOTAL_TIME: 125_000 };

@@ -144,7 +144,7 @@ export class PdfView {
     this.document = document;
     this.onFault = onFault ?? (() => {});
     const numbers = pages.filter((page) => page >= 1 && page <= document.numPages);
-    const shownNumbers = numbers.length ? numbers : Array.from({ length: document.numPages }, (_, index) => index + 1);
+    const shownNumbers = numbers.length ? numbers : [...Array(document.numPages).keys()].map((index) => index + 1);
     this.pages = shownNumbers.map((number) => new PdfPage(document, number, `${title}, page ${number}`, isSelectable));
     // The first page shows before the elements of hundreds of others are made.
     const [first, ...others] = this.pages;

@@ -39,6 +39,17 @@ const object = (code: string): Key<Record<string, unknown>> => ({
   read: (value) => (typeof value === 'string' ? JSON.parse(value || '{}') : (value ?? {})) as Record<string, unknown>,
 });
 
+/** Reads the entries of `CONTENTS`. Pages also name documents by numbers. */
+function readContents(value: unknown): ContentEntry[] {
+  const entries = typeof value === 'string' ? (JSON.parse(value || '[]') as unknown) : (value ?? []);
+  if (!Array.isArray(entries)) throw new Error('CONTENTS is no list of documents');
+  return entries.map((entry: Partial<ContentEntry> | null) => {
+    const [ID, NAME] = [nullToEmpty(entry?.ID), nullToEmpty(entry?.NAME)];
+    if (!ID || !NAME) throw new Error('A document in CONTENTS has no ID or no NAME');
+    return { ...entry, ID, NAME };
+  });
+}
+
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : nullToEmpty(value).split(','));
 
 /** All options of the plugins. Page scripts number them in this order. */
@@ -96,10 +107,7 @@ export const metadataKeys = {
   /** Comma-separated document types; empty for all. */
   DOC_TYPE_ATTACH_FILTER: text('DOCATTFIL'),
   ENTERPRISE: text('ENTPRS'),
-  CONTENTS: {
-    code: 'CONTNTS',
-    read: (value) => (typeof value === 'string' ? JSON.parse(value || '[]') : (value ?? [])),
-  } as Key<ContentEntry[]>,
+  CONTENTS: { code: 'CONTNTS', read: readContents } as Key<ContentEntry[]>,
   ENABLE_DESCR_PNL_SHARE: flag('ENABLEDESCRPNL'),
   /** "0": files get no description. */
   DESCRIPTION_REQUIRED: oneOf('DESC_REQ', ['0', '1', '2'], '1'),

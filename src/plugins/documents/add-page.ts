@@ -111,7 +111,7 @@ export class AddPage extends Panel implements PopupPage {
       type === 'WRITE' || (type === 'ANY_TYPE' && this.types.includes('WRITE') && this.types.length === 1);
     this.showSignature(isSigned);
     const sources = isSigned ? [] : sourcesOf(type, this.types, this.task.options);
-    if (sources.length && hasLibrary(this.task.options))
+    if (sources.length && !this.surroundings.isOutsideApp && hasLibrary(this.task.options))
       sources.push({ name: 'library', caption: 'Content Library', pick: () => this.pickFromLibrary() });
     this.sources.replaceChildren(...sources.map((source) => this.createSource(source)));
     const takesPhotos = type === 'IMAGE' || (type === 'ANY_TYPE' && this.types.includes('IMAGE'));

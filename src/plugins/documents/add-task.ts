@@ -170,7 +170,7 @@ export class AddTask {
       fileName: file.name,
       refDescr: details.description || file.name,
     };
-    const upload = { ACTION: 'SAVE_TRAN_LIKN', OBJ_NAME: record.objName, data: JSON.stringify(data) };
+    const upload = { ACTION: 'SAVE_TRAN_LIKN', data: JSON.stringify(data) };
     return { file, upload, commit: null };
   }
 
@@ -184,19 +184,24 @@ export class AddTask {
     await file.removeFromDevice().catch(() => {});
   }
 
-  /** Adds a document to the record and reports it, even if the replaced one cannot be removed. */
+  /**
+   * Adds a document to the record and reports it. If the one that it replaces cannot be removed, the record has both,
+   * and the new one counts as added.
+   */
   async addToRecord(document: DocumentEntry, fileUrl: string | null, cameraText = ''): Promise<void> {
     const entry = { ...document, docType: document.docType || this.docType };
+    let previousId = '';
     try {
       if (this.replaced) await this.documents.replace(this.replaced.id, entry);
       else await this.documents.add(entry);
+      previousId = this.replaced?.id ?? '';
     } catch (error) {
       this.surroundings.showError(error);
     }
     this.done({
-      action: this.replaced ? 'REPLACE' : 'ADD',
+      action: previousId ? 'REPLACE' : 'ADD',
       docId: entry.id,
-      previousId: this.replaced?.id ?? '',
+      previousId,
       docType: this.docType,
       fileName: entry.name,
       fileType: entry.fileType,

@@ -1,4 +1,4 @@
-import { messageOf } from '../../base/index.ts';
+import { messageOf, plainAlert } from '../../base/index.ts';
 import { deviceFolders, DeviceFileUtil, nativeShell } from '../../bridges/index.ts';
 import { documentRequest, documentServlet } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
@@ -28,9 +28,13 @@ export const misc = {
     previewPlugin.previewFile(String(id), String(name), String(type ?? extensionOf(String(name))), false);
   },
   previewMultipleDocument(data: Data): void {
-    const plugin = new ContentPlugin();
-    plugin.initWith(optionsOf(data, 'IS_HOSTED_MODE', 'HOST_URL', 'VIEW_ONLY', 'CONTENTS'));
-    plugin.getViewUI();
+    try {
+      const plugin = new ContentPlugin();
+      plugin.initWith(optionsOf(data, 'IS_HOSTED_MODE', 'HOST_URL', 'VIEW_ONLY', 'CONTENTS'));
+      plugin.getViewUI();
+    } catch (error) {
+      plainAlert(`Exception while extracting metadata : ${messageOf(error)}`);
+    }
   },
   /** Creates an image element for a picture. The device stores the picture when it is first shown. */
   getCachedImage(url: string, id: string, kind: string): HTMLImageElement {

@@ -104,13 +104,14 @@ export class AttachmentsPlugin extends PagePlugin<Attachments> {
   }
   /** Creates an image element. A click on it calls `success` with the picture's id, type and address. */
   createImageElement(
-    docId: string,
+    id: string | number,
     docType: string,
     _name: unknown,
     _ui: unknown,
     success: Callback,
     failure: Callback,
   ) {
+    const docId = String(id);
     const image = h('img', { 'data-doc-id': docId, 'data-file-type': docType, alt: '' });
     this.plugin.then(
       (plugin) => (image.src = plugin.createImageElement(docId, docType).src),
@@ -119,8 +120,8 @@ export class AttachmentsPlugin extends PagePlugin<Attachments> {
     image.addEventListener('click', () => success?.({ DOC_ID: docId, DOC_TYPE: docType, FILE_URL: image.src }));
     return image;
   }
-  previewFile(docId: string, fileName: string, docType: string, canSwipe?: boolean): void {
-    this.run((plugin) => plugin.previewFile(docId, fileName, docType, canSwipe === true));
+  previewFile(docId: string | number, fileName: string, docType: string, canSwipe?: boolean): void {
+    this.run((plugin) => plugin.previewFile(String(docId), fileName, docType, canSwipe === true));
   }
 }
 

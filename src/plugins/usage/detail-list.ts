@@ -1,5 +1,5 @@
 import { exportToWindow, formatDate, messageOf, writeLog } from '../../base/index.ts';
-import { readViewings, type Viewing } from '../../contract/index.ts';
+import { expectContent, readViewings, SuiteFailure, type Viewing } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
 import { commonIcon } from '../../styles/icons/index.ts';
 import { contentTypeOf, contentTypeText, type ContentType } from '../core/index.ts';
@@ -63,15 +63,17 @@ function createRow(viewing: Viewing, pictureOf: PictureAddress): HTMLElement {
   return h('details', attributes, h('summary', {}, ...lines), ...events);
 }
 
-/** Creates a list of viewings from an answer of the server. */
+/** Creates a list of viewings from an answer of the server. Throws if the answer cannot be read. */
 export function createDetailPanel(answer: string, pictureOf: PictureAddress): HTMLElement {
   const panel = h('div', { class: 'usageList' });
   try {
-    const viewings = readViewings(answer);
+    const viewings = readViewings(expectContent(answer));
     for (const viewing of viewings) panel.append(createRow(viewing, pictureOf));
     if (!viewings.length) panel.append(h('p', { class: 'usageNote noData' }, 'No usage data'));
   } catch (error) {
     writeLog(` Exception in createDetailPanel[${messageOf(error)}]`);
+    if (error instanceof SuiteFailure) throw error;
+    throw new Error('The answer cannot be read. Please try again.', { cause: error });
   }
   return panel;
 }

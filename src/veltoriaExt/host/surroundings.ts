@@ -17,19 +17,19 @@ import { openPageCropper } from './page-cropper.ts';
 import { SuiteRequests } from './requests.ts';
 
 /** The file that was loaded last. It is written to the device only when an app of the device is to open it. */
-let lastFile: { docId: string; name: string; content: Blob; isStored?: boolean } | undefined;
+let lastFile: { key: string; name: string; content: Blob; isStored?: boolean } | undefined;
 
 /** Path of a document's file on the device. */
-const pathOf = (docId: string, name: string) => `${deviceFolders.documents}/${encodeURIComponent(`${docId}_${name}`)}`;
+const pathOf = (key: string, name: string) => `${deviceFolders.documents}/${encodeURIComponent(`${key}_${name}`)}`;
 
 /** Finds a file that was opened on this device before. */
-async function findDownload(docId: string): Promise<string | null> {
-  const start = pathOf(docId, '');
+async function findDownload(key: string): Promise<string | null> {
+  const start = pathOf(key, '');
   return (await nativeShell.files.list(deviceFolders.documents)).find((path) => path.startsWith(start)) ?? null;
 }
 
-async function readDownload(docId: string): Promise<Blob | null> {
-  const path = await findDownload(docId);
+async function readDownload(key: string): Promise<Blob | null> {
+  const path = await findDownload(key);
   return path === null ? null : nativeShell.files.read(path);
 }
 
@@ -49,22 +49,29 @@ function createStore(options: PluginOptions, server: string): DocumentStore {
   const { ENABLE_IMAGE_CACHING: isCached, IS_HOSTED_MODE: isHosted = false, DOC_TYPE: docType = '' } = options;
   const { OBJ_NAME: objName = '', REF_SERIES: refSeries = '', REF_ID: refId = '' } = options;
   const cache = isCached ? ContentCache.getInstance(isHosted) : null;
+  /** Names a document among those of all servers, whose ids may be the same. The page's own server needs no name. */
+  const keyOf = (docId: string) => (server ? `${server} ${docId}` : docId);
   return {
     texts: new PageTexts(options, server),
-    read: async (docId) => (await cache?.requestFile(docId)) ?? (isHosted ? null : readDownload(docId)),
+    async read(docId) {
+      const key = keyOf(docId);
+      return (await cache?.requestFile(key)) ?? (isHosted ? null : readDownload(key));
+    },
     async findPath(docId) {
+      const key = keyOf(docId);
       // Another file may be read while this one is stored.
       const file = lastFile;
-      if (file?.docId !== docId) return isHosted ? null : findDownload(docId);
-      const path = pathOf(docId, file.name);
+      if (file?.key !== key) return isHosted ? null : findDownload(key);
+      const path = pathOf(key, file.name);
       if (!file.isStored) await nativeShell.files.write(path, file.content);
       file.isStored = true;
       return path;
     },
     async saveCopy(docId, name, content) {
-      lastFile = { docId, name, content };
+      const key = keyOf(docId);
+      lastFile = { key, name, content };
       const isImage = contentTypeOfName(name) === 'IMAGE';
-      if (isImage) await cache?.cacheDocument(content, docId, name, { objName, refSeries, refId, docType });
+      if (isImage) await cache?.cacheDocument(content, key, name, { objName, refSeries, refId, docType });
     },
   };
 }

@@ -12,6 +12,11 @@ function readValue(name: MetadataKey, value: unknown): unknown {
   return metadataKeys[name].read(name === 'CONTENT_TYPE' && value === '' ? 'IMAGE' : value);
 }
 
+/** Shows the user that the page has set an option to a value that is not valid. */
+export function showWrongOption(error: unknown): void {
+  void VeltoAlertBox.getInstance().showAlert(`Exception while extracting metadata : ${messageOf(error)}`);
+}
+
 /** Reads the options that a page sets. At the first invalid value it stops and shows a message to the user. */
 export function readMetadata(metadata: MetadataMap): PluginOptions {
   const options: Record<string, unknown> = {};
@@ -22,7 +27,7 @@ export function readMetadata(metadata: MetadataMap): PluginOptions {
       if (enums.MetadataKey[name] === key) options[name] = readValue(name as MetadataKey, value.getValue());
     }
   } catch (error) {
-    void VeltoAlertBox.getInstance().showAlert(`Exception while extracting metadata : ${messageOf(error)}`);
+    showWrongOption(error);
   }
   // The user always chooses among the server's document types, and swipes from one document to the next.
   const isLinked = /^\s*DOC_CONTENT\s*$/i.test(String(options.DOC_LINK_OPT ?? ''));

@@ -24,19 +24,24 @@ const attachments = {
   },
   createImageElement: (
     plugin: AttachmentsPlugin,
-    docId: string,
+    docId: string | number,
     fileType: string,
     fileName: string,
     mode: Constant | null,
     success: Callback,
     failure: Callback,
   ) =>
-    plugin.createImageElement(docId, fileType, fileName, mode?.name, {
+    plugin.createImageElement(String(docId), fileType, fileName, mode?.name, {
       success: (news) => success?.(news),
       failure: (reason) => failure?.(reason),
     }),
-  previewFile: (plugin: AttachmentsPlugin, docId: string, fileName: string, fileType: string, canSwipe: unknown) =>
-    plugin.previewFile(docId, fileName, fileType, Boolean(canSwipe)),
+  previewFile: (
+    plugin: AttachmentsPlugin,
+    docId: string | number,
+    fileName: string,
+    fileType: string,
+    canSwipe: unknown,
+  ) => plugin.previewFile(String(docId), fileName, fileType, Boolean(canSwipe)),
 };
 
 const content = { disableSwipeNavigation: (plugin: ContentPlugin) => plugin.disableSwipeNavigation() };

@@ -6,6 +6,7 @@ import { extensionOf, readOptions, type MetadataKey, type PluginOptions } from '
 import { createDetailPanel } from '../../plugins/usage/index.ts';
 import { surroundingsFor } from '../host/index.ts';
 import { addModuleClass } from '../look/index.ts';
+import { showWrongOption } from '../metadata/index.ts';
 import { userPictureAddress } from '../people/index.ts';
 import { AttachmentsPlugin, ContentPlugin } from '../record/index.ts';
 
@@ -65,7 +66,8 @@ export const createMisc = () => {
       if (!id || !name) return console.error('Document id or document name is empty');
       const plugin = new AttachmentsPlugin();
       plugin.init(pick(data, 'IS_HOSTED_MODE', 'HOST_URL', 'VIEW_ONLY', 'ENTERPRISE', 'AUTO_DOWNLOAD'));
-      plugin.previewFile(String(id), name, extensionOf(name) || name, false);
+      const fileName = String(name);
+      plugin.previewFile(String(id), fileName, extensionOf(fileName) || fileName, false);
     },
 
     requestImageArray(data: Data, success: Callback, failure: Callback): void {
@@ -80,7 +82,11 @@ export const createMisc = () => {
 
     previewMultipleDocument(data: Data): void {
       const plugin = new ContentPlugin();
-      plugin.init(pick(data, 'IS_HOSTED_MODE', 'HOST_URL', 'VIEW_ONLY', 'CONTENTS'));
+      try {
+        plugin.init(pick(data, 'IS_HOSTED_MODE', 'HOST_URL', 'VIEW_ONLY', 'CONTENTS'));
+      } catch (error) {
+        return showWrongOption(error);
+      }
       (plugin.getViewUI() as DialogPopup).show();
     },
 

@@ -12,7 +12,9 @@ export async function askPeople(
   action: string,
   parameters: Record<string, string | number | boolean>,
 ): Promise<string> {
-  const request = { servlet: socialServlet, method: 'POST', quiet: true } as const;
+  // The suite takes requests about comments by POST, all others by GET.
+  const method = action.includes('COMMENT') ? 'POST' : 'GET';
+  const request = { servlet: socialServlet, method, quiet: true } as const;
   return throwIfServerError(await surroundings.ask({ ...request, parameters: { action, ...parameters } }));
 }
 

@@ -4,7 +4,7 @@ import type { DocumentEntry } from '../../contract/index.ts';
 import { h, type Panel, type Widget } from '../../kit/index.ts';
 import { AttachmentsPlugin as AppAttachmentsPlugin } from '../../plugins/attachments/index.ts';
 import type { DoneEvent, PluginOptions } from '../../plugins/core/index.ts';
-import { ContentPlugin } from '../../plugins/documents/index.ts';
+import { ContentPlugin, RecordDocuments } from '../../plugins/documents/index.ts';
 import { ContentCache } from '../host/index.ts';
 import { addModuleClass } from '../look/index.ts';
 
@@ -17,6 +17,22 @@ export interface PageCallback {
 /** Data for the page about a picture that the user has replaced or deleted. */
 type ChangedPicture = Record<'ACTION' | 'DOC_ID', string> &
   Partial<Record<'DOC_TYPE' | 'FILE_TYPE' | 'FILE_NAME', string>>;
+
+/** One picture of a record, which can be replaced by another one of its document type. */
+class EditedPicture extends RecordDocuments {
+  constructor(
+    options: PluginOptions,
+    private readonly findDocType: () => Promise<string>,
+  ) {
+    super(options, true);
+  }
+
+  override async load(): Promise<void> {
+    const docType = await this.findDocType();
+    this.documents = this.documents.map((entry) => ({ ...entry, docType }));
+    await super.load();
+  }
+}
 
 /** Shows the documents of one record on a page outside the app. */
 export class AttachmentsPlugin extends AppAttachmentsPlugin {
@@ -92,13 +108,25 @@ export class AttachmentsPlugin extends AppAttachmentsPlugin {
     };
     image.addEventListener('click', () => {
       const plugin = new ContentPlugin({ isRemovedByHost: true });
-      plugin.init({ ...record, CONTENTS: [{ ID: docId, NAME: fileName || `${docId}.${fileType}` }] });
+      const options = { ...record, CONTENTS: [{ ID: docId, NAME: fileName || `${docId}.${fileType}` }] };
+      plugin.init(options);
       plugin.setPluginData({ docId, fileName, fileExt: fileType, fileUrl: image.src });
       if (mode !== 'EDIT') return void plugin.getViewUI();
+      plugin.share(new EditedPicture(options, () => this.findDocType(docId)));
       plugin.addHandler({ onDone: (event) => void this.finishPictureChange(docId, event, callback) });
       plugin.getEditUI();
     });
     return image;
+  }
+
+  /** Finds the type of a document. The page may have made its picture without loading the record's list. */
+  private async findDocType(docId: string): Promise<string> {
+    const isSame = ({ id }: DocumentEntry) => id === docId;
+    const listed = this.documents.documents.find(isSame);
+    if (listed) return listed.docType;
+    const record = new RecordDocuments(this.options);
+    await record.load();
+    return record.documents.find(isSame)?.docType ?? this.options.DOC_TYPE ?? '';
   }
 
   /** Removes a replaced or deleted picture from the server, and reports the change to the page. */

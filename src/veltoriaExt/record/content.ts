@@ -82,9 +82,11 @@ export class ContentPlugin extends AppContentPlugin {
     });
   }
 
-  /** Sets the data from a `Map`. A plain object of the page is ignored. */
+  /** Sets the data from a `Map`, in which ids may be numbers. A plain object of the page is ignored. */
   override setPluginData(data: PluginData | Map<string, unknown>): void {
-    if (data instanceof Map) super.setPluginData(Object.fromEntries(data));
+    if (!(data instanceof Map)) return;
+    const texts = [...data].map(([name, value]) => [name, typeof value === 'number' ? String(value) : value] as const);
+    super.setPluginData(Object.fromEntries(texts) as PluginData);
   }
 
   protected override pageDataOf(event: DoneEvent): Record<string, string | null> {

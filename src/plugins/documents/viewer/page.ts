@@ -168,7 +168,9 @@ const showByType: Partial<Record<ContentType, Show>> = {
 export function readPages(text: string): number[] {
   return text.split(',').flatMap((part) => {
     const [first = NaN, last = first] = part.split('-').map(Number);
-    return first >= 1 && last >= first ? Array.from({ length: last - first + 1 }, (_, index) => first + index) : [];
+    return first >= 1 && last >= first
+      ? [...Array(Math.trunc(last - first) + 1).keys()].map((index) => first + index)
+      : [];
   });
 }
 
