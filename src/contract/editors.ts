@@ -20,7 +20,7 @@ export const wizardServlet = 'RIAWizardHandlerServlet';
  * | ITEM_CHANGE | `FIELD_NAME`, `DOM_ID`, `DETAIL_XML` with the form | the form recomputed, and rows of others that follow |
  * | VALIDATE | `DETAIL_XML` with the row, `EDITOR` "MobWizard" | the form with the row taken in |
  * | DESELECT | `DETAIL_XML` with the row, `EDITOR` "MobWizard" | the form without the row |
- * | CREATE_WIZARD_BEAN | `ALL_FORM_XML`, `NO_OF_FORMS` | "Success"; the editor goes on from these forms |
+ * | CREATE_WIZARD_BEAN | `ALL_FORM_XML`, `NO_OF_FORMS` | any answer but a refusal; the editor goes on from these forms |
  * | finish | the fields of the current form, `FORM_TYPE`, `isAttachMandatory` | the saved transaction with its key in `prv_tran_id` |
  *
  * "The fields of a form" are `writeFieldParameters` of all its rows. A refusal is an answer with `Errors` that name the

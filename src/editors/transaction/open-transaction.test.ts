@@ -579,7 +579,12 @@ describe('without a network', () => {
     expect(transaction.offline!.forms.get('3')).toBe('');
   });
 
-  test('the server goes on from what was entered meanwhile', async () => {
+  test.each([
+    ['Success', 'Success'],
+    ['nothing', ''],
+    ['an empty document', '<Root></Root>'],
+  ])('the server goes on from what was entered meanwhile, and says %s to it', async (_, answer) => {
+    rewriteAnswers(suite, (__, request) => (request.includes('CREATE_WIZARD_BEAN') ? answer : null));
     const transaction = await open('sales_order', {}, offline);
     state.offline = true;
     await fillOrder(transaction);

@@ -2,6 +2,7 @@ import { checkNull, debugLog, messageOf, VeltoGlobal, whileBusy } from '../../ba
 import {
   errorWords,
   expectContent,
+  expectNoRefusal,
   readWarnings,
   TransactionReader,
   wizardServlet,
@@ -239,9 +240,8 @@ export class ServerSide {
     try {
       const request = { servlet: wizardServlet, parameters, quiet: true };
       const text = await this.askWithTimeLimit((signal) => askSuite({ ...request, signal }), isQuiet);
-      this.isBehind = text.trim() !== 'Success';
-      if (this.isBehind) return;
-      this.hasAbandonedRequest = false;
+      expectNoRefusal(text);
+      this.isBehind = this.hasAbandonedRequest = false;
       if (mode === 'E') void this.populateAttachmentData(1);
     } catch (error) {
       if (error instanceof SuiteFailure && error.reason === 'session') throw error;
