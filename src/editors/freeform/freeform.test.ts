@@ -146,6 +146,20 @@ test('a document goes to the transaction as the server knows it', async () => {
   expect(upload.url + upload.body).toContain('LATER');
 });
 
+test('a text that no record matches stops the page once, and may then go to the server', async () => {
+  suite.signIn('OMAR');
+  const { box, formPage, messageAt, transaction } = await open('customer');
+  const values = { cust_code: 'C9', cust_name: 'New Shop', region: 'N' };
+  transaction.fields.replace(transaction.data.getRow(1, 1)!, values);
+  await userEvent.fill(box('head_office'), 'nowhere');
+  await userEvent.tab();
+  await transaction.fields.settle();
+  await userEvent.type(box('head_office'), 's{Backspace}');
+  expect(messageAt('head_office')).toBe('No record matches "nowhere".');
+  expect([formPage.check(), formPage.check()]).toEqual([false, true]);
+  expect(transaction.fields.get('Detail1.1.head_office')).toBe('nowhere');
+});
+
 test('a list whose file cannot be loaded says so, and another try brings it', async () => {
   // The form asks for it before its page does.
   suite.try('status500', { match: 'item_group', times: 2 });

@@ -51,6 +51,12 @@ test('lines are typed into the cells of a table, and a wrong one is not left beh
   await press('Finish');
   await vi.waitFor(() => expect(document.querySelector('.gridFault')?.textContent).toContain('No record matches'));
   await vi.waitFor(() => expect(find('Finish')).toBeDefined());
+  // The message stops the order once. Then the server decides whether it knows the item.
+  await press('Finish');
+  await expect.element(page.getByText(/Item is not known/)).toBeVisible();
+  await press('OK');
+  await vi.waitFor(() => expect(find('Finish')).toBeDefined());
+  await userEvent.click(rows()[1]!.children[0]!);
   await userEvent.keyboard('black tea{Enter}');
   await vi.waitFor(() => expect(cells()[1]).toBe('I2017,Black tea,7'));
   await press('Finish');

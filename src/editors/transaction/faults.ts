@@ -44,15 +44,15 @@ function findFault(transaction: TransactionState, error: ServerError, changed?: 
     message: `${message} ${description}`.trim(),
     isInView: isChoosing(transaction)
       ? formNo === page.formNo && getEntryFields(details, formNo).some((field) => field.name === name)
-      : row === currentRow && details.getField(formNo, name)!.visible,
+      : row === currentRow && details.getField(formNo, name)!.visible && !row.hidden?.includes(name),
   };
 }
 
 /** The faults in the fields of an open transaction, found by the server or by a page. */
 export class Faults {
   private readonly texts = new Map<string, string>();
-  /** Warnings that have not stopped a step yet, each with the value that the field had then. */
-  private readonly warnings = new Map<string, { value: string; message: string }>();
+  /** Warnings by field id, each with the value that it is about, and whether it has stopped a step. */
+  private readonly warnings = new Map<string, { value: string; message: string; isNoticed: boolean }>();
 
   constructor(private readonly transaction: TransactionState) {}
 
@@ -77,22 +77,27 @@ export class Faults {
    */
   warn(fieldId: string, message: string): void {
     const value = this.transaction.data.getValue(fieldId) ?? '';
-    if (message) this.warnings.set(fieldId, { value, message });
+    if (message) this.warnings.set(fieldId, { value, message, isNoticed: false });
     else this.warnings.delete(fieldId);
     this.set(fieldId, message);
   }
 
   /** The warning that still has to stop a step; empty when there is none for the field's value. */
   getWarning(fieldId: string): string {
-    const { value, message = '' } = this.warnings.get(fieldId) ?? {};
-    return value === (this.transaction.data.getValue(fieldId) ?? '') ? message : '';
+    const { value, message = '', isNoticed } = this.warnings.get(fieldId) ?? {};
+    return value === (this.transaction.data.getValue(fieldId) ?? '') && !isNoticed ? message : '';
   }
 
-  /** As `getWarning`. The next step is not stopped any more. */
+  /**
+   * Stops a step at a field with a warning: returns the message that the field shows. From then on, the text may go to
+   * the server.
+   */
   takeWarning(fieldId: string): string {
     const message = this.getWarning(fieldId);
-    if (message) this.warnings.delete(fieldId);
-    return message;
+    if (!message) return '';
+    this.warnings.get(fieldId)!.isNoticed = true;
+    // The server may have refused the text in an item change.
+    return this.get(fieldId) || message;
   }
 
   /** Shows an error of the server at the field that it is about. Returns whether the user sees it there. */
@@ -109,8 +114,11 @@ export class Faults {
     for (const fieldId of this.texts.keys()) if (fieldId.startsWith(`Detail${formNo}.${domId}.`)) this.set(fieldId, '');
   }
 
-  /** Removes the messages about missing answers, because the server has answered. */
+  /** Removes the messages about missing answers and the warnings that have stopped a step: the server has answered. */
   clearNoAnswerYet(): void {
-    for (const [fieldId, text] of this.texts) if (text === noAnswerYet) this.set(fieldId, '');
+    for (const [fieldId, text] of this.texts) {
+      const { isNoticed, message } = this.warnings.get(fieldId) ?? {};
+      if (text === noAnswerYet || (isNoticed && text === message)) this.set(fieldId, '');
+    }
   }
 }

@@ -69,6 +69,7 @@ export class Fields {
       setValue: (fieldId, value) => this.set(fieldId, value),
       itemChange: (name, rowId) => this.itemChange(writeFieldId({ formNo, domId: parseInt(rowId, 10), name })),
       setFault: (fieldId, message) => this.faults.set(fieldId, message),
+      warn: (fieldId, message) => this.faults.warn(fieldId, message),
       findRecord: (name, rowId, find) =>
         void this.itemChange(writeFieldId({ formNo, domId: parseInt(rowId, 10), name }), find),
       recordPicked: (fieldId, record) => this.server.isBypassed && this.fillFrom(readFieldId(fieldId)!, record),

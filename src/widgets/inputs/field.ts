@@ -17,6 +17,11 @@ export interface FieldHost {
   /** Called with an error message for a field that the user has left. */
   setFault?(fieldId: string, message: string): void;
   /**
+   * Called with a message about a text that the field does not know, although the server may accept it. The form shows
+   * the message, and stops there once. Without this method, the field refuses such a text.
+   */
+  warn?(fieldId: string, message: string): void;
+  /**
    * Called when the user has left a field whose text may stand for a record. `find` replaces the text with the record's
    * value, or resolves to false if it is no value. The host runs it, and the item change after it, before the form is
    * left. Without this method, a typed text is the value.

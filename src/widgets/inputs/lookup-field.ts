@@ -43,6 +43,8 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
   private wholeList: Promise<PophelpAnswer> | undefined;
   /** The text that was looked up last, and its error message if it is no value. */
   private lookedUp = { text: '', fault: '' };
+  /** The text that no record matches, and that the server is asked to accept. */
+  private unknownText = '';
   /** The list could not be reached for that text. It is looked up again when the user leaves the field once more. */
   private isUnanswered = false;
 
@@ -143,13 +145,16 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
     const { committed, settings, tokens, typed } = this;
     const { findRecord } = settings.host;
     const isSettled = typed === this.lookedUp.text || (!tokens && this.value === committed);
+    // The message about it stays.
+    if (typed && typed === this.unknownText && isSettled) return;
     if (!findRecord || !typed || (isSettled && !this.isUnanswered)) return super.commit();
     this.isUnanswered = false;
     this.lookedUp = { text: typed, fault: '' };
     const [, rowId = '', name = ''] = this.fieldId.split('.');
     if (!tokens) {
       this.storeValue();
-      return findRecord(name, rowId, (signal) => this.findRecord(typed, signal));
+      const { value } = this;
+      return findRecord(name, rowId, (signal) => this.findRecord(typed, value, signal));
     }
     // The user can type the next text meanwhile.
     tokens.add(typed);
@@ -161,12 +166,12 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
 
   /**
    * Finds the record that a text means. `fault` is the error message if there is none, or several. A field without a
-   * look-up has neither.
+   * look-up has neither. `isUnknown` says that the list has no record for the text.
    */
   private async lookUp(
     typed: string,
     signal: AbortSignal,
-  ): Promise<{ record?: PophelpRow; value: string; fault: string }> {
+  ): Promise<{ record?: PophelpRow; value: string; fault: string; isUnknown?: boolean }> {
     this.control.ariaBusy = 'true';
     const suggestions = await this.findFitting(typed, signal).catch(() => undefined);
     this.control.ariaBusy = null;
@@ -178,14 +183,21 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
     const isClear = record && otherRecords.every((other) => valueOfRow(other, suggestions.answer) === value);
     if (isClear) this.settings.host.recordNamed?.(value, record);
     const words = record ? 'Several records match' : 'No record matches';
-    return { record, value, fault: isClear ? '' : `${words} "${typed}". Please choose from the list.` };
+    const fault = isClear ? '' : `${words} "${typed}". Please choose from the list.`;
+    return { record, value, fault, isUnknown: !record };
   }
 
-  private async findRecord(typed: string, signal: AbortSignal): Promise<boolean> {
-    const { fault, record, value } = await this.lookUp(typed, signal);
+  /** Looks up the typed text, which was stored as `entered`. */
+  private async findRecord(typed: string, entered: string, signal: AbortSignal): Promise<boolean> {
+    const { fault, isUnknown, record, value } = await this.lookUp(typed, signal);
+    const { host, isAlwaysLookedUp } = this.settings;
     // The user has gone on typing there: the new text is looked up when he leaves the field again.
-    if (!this.disposed && this.typed !== typed) return false;
-    if (fault) return this.showFault(typed, fault);
+    if (this.disposed ? host.getValue(this.fieldId) !== entered : this.typed !== typed) return false;
+    if (isUnknown && host.warn && !isAlwaysLookedUp) {
+      this.unknownText = typed;
+      // A new record may have a new code, and only the server knows whether the text must exist.
+      host.warn(this.fieldId, `No record matches "${typed}".`);
+    } else if (fault) return this.showFault(typed, fault);
     if (record) {
       this.settings.host.recordPicked?.(this.fieldId, record);
       this.lookedUp = { text: value, fault: '' };
