@@ -37,6 +37,15 @@ export function getValidDateString(text: string, fromPattern: string, toPattern:
   }
 }
 
+/** Returns the day of a date that the server has sent with its time. Any other text stays as it is. */
+export function withoutTime(text: string): string {
+  if (!text.includes(':')) return text;
+  const { applDateFormat, applDateTimeFormat } = VeltoConstants;
+  const patterns = [applDateTimeFormat, applDateTimeFormat.replace(':ss', '')];
+  const days = patterns.map((pattern) => getValidDateString(text, pattern, applDateFormat));
+  return days.find((day) => day !== text) ?? text;
+}
+
 /** Returns a day of a row or request as the user reads it. */
 export function shownDay(day: string): string {
   const { applDateFormat, displayDateFormat } = VeltoConstants;

@@ -1,4 +1,4 @@
-import { equalsIgnoreCase, shownDay } from '../../base/index.ts';
+import { equalsIgnoreCase, shownDay, withoutTime } from '../../base/index.ts';
 import { VeltoDateBox } from './dates.ts';
 import type { FieldHost, InputField } from './field.ts';
 import { ListField } from './lists.ts';
@@ -66,7 +66,7 @@ function faultOf({ data, isMandatory, isNumber }: CellModel, missingMessage: str
 /** Shows the value of a cell that is not being edited. */
 export function renderCell(cell: HTMLElement, { data, isDateField, options }: CellModel): void {
   const text = options && [...options].find(([, id]) => equalsIgnoreCase(id, data))?.[0];
-  cell.textContent = text ?? (isDateField ? shownDay(data) : data);
+  cell.textContent = text ?? (isDateField ? shownDay(withoutTime(data)) : data);
 }
 
 /** The editing of one cell, from the opening of its input until the value is committed or reverted. */

@@ -7,6 +7,7 @@ import {
   shownDay,
   VeltoConstants,
   VeltoGlobal,
+  withoutTime,
 } from '../../base/index.ts';
 import { h, Panel } from '../../kit/index.ts';
 import { DevicePicker } from './device-picker.ts';
@@ -45,6 +46,8 @@ const withSlashes = (text: string) => text.trim().replace(/[-./\s]+/g, '/');
 export class VeltoDateBox extends InputField<HTMLInputElement, DateSettings> {
   private picker: DevicePicker | undefined;
   private earliest: Date | null = null;
+  /** The value that was last shown, with its text. Until the user changes the text, the value stays as it came. */
+  declare private original: { text: string; value: string } | undefined;
 
   constructor(settings: DateSettings) {
     super(document.createElement('input'), settings, 'date');
@@ -81,7 +84,7 @@ export class VeltoDateBox extends InputField<HTMLInputElement, DateSettings> {
     const { value } = this.control;
     // A form draws many empty dates, and trying all patterns takes long.
     if (value.trim() === '') return null;
-    const patterns = [this.format, VeltoConstants.applDateFormat];
+    const patterns = [this.format, VeltoConstants.applDateFormat, VeltoConstants.applDateTimeFormat];
     // "05/06/26" is not a day of the year 26.
     const whole = [...patterns.map((pattern) => pattern.replace('yyyy', 'yy')), ...patterns];
     // The seconds of a typed time may be left out.
@@ -113,25 +116,29 @@ export class VeltoDateBox extends InputField<HTMLInputElement, DateSettings> {
 
   override commit(): void {
     const { date, control } = this;
-    if (date) control.value = formatDate(date, this.format);
+    if (date && control.value !== this.original?.text) control.value = formatDate(date, this.format);
     this.picker?.refresh();
     super.commit();
   }
 
   protected override read(): string {
     const text = super.read();
+    if (text === this.original?.text) return this.original.value;
     const date = this.format === this.valueFormat ? null : this.date;
     return date ? formatDate(date, this.valueFormat) : text;
   }
 
   protected override show(value: string): void {
     // A date that is being typed keeps its form.
-    if (value !== this.read()) super.show(this.labelOf(value));
+    if (value !== this.read()) {
+      this.original = { text: this.labelOf(value), value };
+      super.show(this.original.text);
+    }
     this.picker?.refresh();
   }
 
   protected override labelOf(value: string): string {
-    return this.settings.format ? value : shownDay(value);
+    return this.settings.format ? value : shownDay(withoutTime(value));
   }
 
   /** Creates the picker when it is first needed, because a form may have many dates. */

@@ -201,6 +201,21 @@ describe('dates and times', () => {
     expect(field.control.value).toBe(shown);
   });
 
+  test.each([
+    ['05/06/2026 14:30:00', '05-Jun-2026', ''],
+    ['05/06/2026', '05-Jun-2026', ''],
+    ['the fifth', 'the fifth', 'Invalid date '],
+  ])('a day that came as "%s" shows as "%s", and stays as it came', async (value, shown, error) => {
+    VeltoConstants.displayDateFormat = 'dd-MMM-yyyy';
+    host.setValue(fieldId, value);
+    const field = show(new VeltoDateBox(settings()));
+    field.commit();
+    expect([field.control.value, host.getValue(fieldId), field.fault]).toEqual([shown, value, error]);
+    await userEvent.fill(field.control, '6/6/26');
+    await userEvent.tab();
+    expect(host.getValue(fieldId)).toBe('06/06/2026');
+  });
+
   test('a time is typed without its seconds', async () => {
     const field = show(new VeltoDateBox({ ...settings(), format: 'dd/MM/yy HH:mm:ss' }));
     await userEvent.fill(field.control, '5/6/26 14:30');
