@@ -238,18 +238,28 @@ export function readObjectDetails(text: string): ObjectAnswer {
   };
 }
 
-/** Look-ups of an object (`RIAWizardHandlerServlet?ACTION=OBJ_POPHELPINFO_ALL`), or of all objects (`…_ALL_X`). */
+/** Whether an answer says that an object has no such list: it is "false" or empty then. */
+export const isNoList = (text: string): boolean => ['', 'false'].includes(text.trim());
+
+/**
+ * Look-ups of an object (`RIAWizardHandlerServlet?ACTION=OBJ_POPHELPINFO_ALL`), or of all objects (`…_ALL_X`). An
+ * object may have none: see `isNoList`.
+ */
 export const writePophelpInfo = (definitions: Partial<PophelpMetadata>[]): string =>
   `<Root>${definitions.map(PophelpMetadata.write).join('')}</Root>`;
 export const readPophelpInfo = (text: string): PophelpMetadata[] =>
-  [...parseXml(text).getElementsByTagName('POPUP')].map(PophelpMetadata.read);
+  isNoList(text) ? [] : [...parseXml(text).getElementsByTagName('POPUP')].map(PophelpMetadata.read);
 
-/** `RIAWizardHandlerServlet?ACTION=OBJ_ITEMCHANGE_DET`: the fields whose change is sent to the server at once. */
+/**
+ * `RIAWizardHandlerServlet?ACTION=OBJ_ITEMCHANGE_DET`: the fields whose change is sent to the server at once. An object
+ * may have none: see `isNoList`.
+ */
 const ItemChangeField = attributeRecord('ItemChange', { formNo: '', fieldName: '' });
 export type ItemChangeField = ReturnType<typeof ItemChangeField.of>;
 export const writeItemChangeFields = (fields: ItemChangeField[]): string =>
   `<Root>${fields.map((field) => ItemChangeField.write(field)).join('')}</Root>`;
-export const readItemChangeFields = (text: string): ItemChangeField[] => ItemChangeField.readAll(parseXml(text));
+export const readItemChangeFields = (text: string): ItemChangeField[] =>
+  isNoList(text) ? [] : ItemChangeField.readAll(parseXml(text));
 
 /**
  * Layout of a form: `RIAWizardHandlerServlet?ACTION=OBJ_METADATA`. Elements end in "~ELEMSEP~"; each is its kind,

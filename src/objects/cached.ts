@@ -8,6 +8,7 @@ import {
   VeltoConstants,
   VeltoGlobal,
 } from '../base/index.ts';
+import { isNoList } from '../contract/index.ts';
 import { askSuite, isOffline, SuiteFailure, type SuiteQuestion } from '../net/index.ts';
 import { userCopy } from '../storage/index.ts';
 
@@ -32,6 +33,11 @@ export interface CachedQuestion extends SuiteQuestion {
   getWhole?: (text: string) => Promise<string>;
   /** Shown while the server is asked. */
   info?: string;
+  /**
+   * The object may have no such list. The text is empty then, and is not cached. Without a network and without a copy,
+   * the object counts as one that has none: the device has loaded its lists together with its forms.
+   */
+  isOptional?: boolean;
   /** The answer holds the user's rights: an old copy counts only while the server cannot be reached. */
   holdsRights?: boolean;
 }
@@ -72,7 +78,7 @@ async function renew(question: CachedQuestion, copy: string): Promise<string> {
  */
 export async function askCached(question: CachedQuestion): Promise<string> {
   const copy = await findCached(question.name);
-  if (!copy) return askAnew(question);
+  if (!copy) return question.isOptional && isOffline() ? '' : askAnew(question);
   if (isOffline() || currentKeys().has(cacheKey(question.name))) return copy;
   const renewed = renew(question, copy);
   if (question.holdsRights) return renewed;
@@ -91,11 +97,12 @@ export function isXml(text: string): boolean {
 
 /** Asks the server without looking into the cache, and caches the answer. */
 export async function askAnew(question: CachedQuestion): Promise<string> {
-  const { name, isUsable = isXml, getWhole, info = 'Loading', holdsRights: _, ...request } = question;
+  const { name, isUsable = isXml, getWhole, info = 'Loading', holdsRights: _, isOptional, ...request } = question;
   const keys = currentKeys();
   if (!request.quiet) VeltoGlobal.getInstance().setLoadingInfo(info);
   const answer = await askSuite(request);
   const text = getWhole ? await getWhole(answer) : answer;
+  if (isOptional && isNoList(text)) return '';
   if (!isUsable(text)) throw new SuiteFailure('answer', { words: 'The server has not answered. Please try again.' });
   // If another user has signed in meanwhile, the answer does not belong in his storage.
   if (keys === currentKeys()) await keepCached(name, text);

@@ -37,6 +37,16 @@ test('an editor finds everything that it draws its forms from', async () => {
   expect((await createNewWizardObjDetails(order))?.forms).toHaveLength(2);
 });
 
+test('an object without look-ups and item changes opens without a message, also without a network', async () => {
+  for (const match of ['OBJ_POPHELPINFO_ALL', 'OBJ_ITEMCHANGE_DET']) suite.try('no', { match, times: 9 });
+  expect((await createNewWizardObjDetails(order))?.pophelps.size).toBe(0);
+  suite.network = false;
+  VeltoGlobal.getInstance().offline = true;
+  VeltoGlobal.getInstance().setSignedIn(true);
+  expect((await createNewWizardObjDetails(order))?.forms).toHaveLength(2);
+  expect(window.alert).not.toHaveBeenCalled();
+});
+
 test('a form keeps its key when another screen loads its layout again', () => {
   const details = ObjDetails.of('trial');
   details.setLayout(1, writeLayoutElement('table_column', { name: 'order_no', key: 'yes' }));

@@ -82,7 +82,8 @@ export async function populatePopHelpFieldsList(owner: MetadataOwner, quiet = fa
   };
   const load = async (list: string, ACTION: string) => {
     const name = `OBJ_POPHELPINFO_ALL_${list}`;
-    const text = await askCached({ servlet: wizardServlet, parameters: { ...parameters, ACTION }, name, quiet });
+    const question = { servlet: wizardServlet, parameters: { ...parameters, ACTION }, name, quiet, isOptional: true };
+    const text = await askCached(question);
     ObjDetails.of(objName).createActionWrapper(readPophelpInfo(text));
   };
   await Promise.all([load('X', 'OBJ_POPHELPINFO_ALL_X'), load(objName, 'OBJ_POPHELPINFO_ALL')]);
@@ -91,7 +92,8 @@ export async function populatePopHelpFieldsList(owner: MetadataOwner, quiet = fa
 /** Loads the list of fields whose changes are sent to the server. Reports also send their form. */
 export async function populateItemChangeFields(objName: string, form: Parameters = {}): Promise<void> {
   const parameters = { ...form, OBJ_NAME: objName, ACTION: 'OBJ_ITEMCHANGE_DET' };
-  const text = await askCached({ servlet: wizardServlet, parameters, name: `${objName}_OBJ_ITEMCHANGE_DET` });
+  const name = `${objName}_OBJ_ITEMCHANGE_DET`;
+  const text = await askCached({ servlet: wizardServlet, parameters, name, isOptional: true });
   ObjDetails.of(objName).itemChanges = readItemChangeFields(text);
 }
 
