@@ -51,25 +51,105 @@ const measured = (aggregation: string): PivotReport => ({
   measures: [field('AMOUNT', { aggregation })],
 });
 
-test.each<[string, PivotGrid, string[]]>([
-  ['months stand in their order, and blank members first', gridOf(byRegion), [
-    '12/2026 | 01/2027 | Grand Total', ' |  |  | ', 'North | -12 | 1,200 | 1,188', 'South |  | 100 | 100', 'Grand Total | -12 | 1,300 | 1,288']],
-  ['an average is one of values', gridOf(measured('average')), ['Average of Amount', ' | ', 'North | 396.00', 'South | 100.00', 'Grand Total | 322.00']],
-  ['the largest of negative figures is negative', gridOf({ ...measured('max'), rows: [field('MONTH'), field('ITEM')] }, (view) => expandAll(view, true)), [
-    'Largest of Amount', '12/2026 | -4', '>Tea 2 | -4', '>Tea 10 | -8', '01/2027 | 1,200', '>Tea 2 | 1,200', '>Tea 10 | 100', 'Grand Total | 1,200']],
-  ['only values are counted', gridOf(measured('COUNT')), ['Count of Amount', ' | ', 'North | 3', 'South | 1', 'Grand Total | 4']],
-  ['open columns have a total of their own', gridOf({ ...byRegion, rows: [], columns: [field('REGION', { filter: { members: ['North'] } }), field('MONTH')], measures: [field('AMOUNT', { caption: 'Sales' }), field('ITEM', { aggregation: 'count', caption: 'Lines' })] }, (view) => expandField(view, 'REGION', true)), [
-    'North (6) | Grand Total (2)', '12/2026 (2) | 01/2027 (2) | North Total (2)', 'Sales | Lines | Sales | Lines | Sales | Lines | Sales | Lines',
-    'Total | -12 | 2 | 1,200 | 1 | 1,188 | 3 | 1,188 | 3']],
-  ['totals that are switched off do not show', gridOf({ ...byRegion, options: { grid: { type: 'compact' }, showGrandTotals: 'of' } }), [
-    '12/2026 | 01/2027', ' |  | ', 'North | -12 | 1,200', 'South |  | 100']],
-  ['members in an order of their own', gridOf({ ...measured('sum'), rows: [field('REGION', { sortOrder: ['South'], sort: 'desc' })] }), [
-    'Sum of Amount', 'South | 100', 'North | 1,188', ' | ', 'Grand Total | 1,288']],
-  ['a plain table', gridOf({ ...byRegion, options: {}, columns: [field('MONTH', { caption: 'Month' })] }), [
-    'Month | Amount', 'South | 01/2027 | 100', 'North | 12/2026 | -4', 'North | 12/2026 | -8', 'North | 01/2027 | 1,200', ' | 01/2027 | ', 'Total |  | 1,288']],
-])('%s', (_, grid, lines) => {
-  expect(textOf(grid)).toEqual(lines);
-}); // prettier-ignore
+const sales = field('AMOUNT', { caption: 'Sales' });
+const lines = field('ITEM', { aggregation: 'count', caption: 'Lines' });
+const onlyNorth = field('REGION', { filter: { members: ['North'] } });
+const byMonthAndItem = { ...measured('max'), rows: [field('MONTH'), field('ITEM')] };
+const northByMonth = { rows: [], columns: [onlyNorth, field('MONTH')], measures: [sales, lines] };
+const southFirst = { ...measured('sum'), rows: [field('REGION', { sortOrder: ['South'], sort: 'desc' })] };
+const withoutTotals: PivotReport = { ...byRegion, options: { grid: { type: 'compact' }, showGrandTotals: 'of' } };
+const plainTable = { ...byRegion, options: {}, columns: [field('MONTH', { caption: 'Month' })] };
+
+/** Lines of a table without the blanks that align its columns. */
+const withoutBlanks = (table: string[]) => table.map((line) => line.replace(/ +/g, ' ').trim());
+
+test.each([
+  {
+    name: 'months stand in their order, and blank members first',
+    grid: gridOf(byRegion),
+    expected: `
+      12/2026 | 01/2027 | Grand Total
+                  |     |       |
+      North       | -12 | 1,200 | 1,188
+      South       |     | 100   | 100
+      Grand Total | -12 | 1,300 | 1,288`,
+  },
+  {
+    name: 'an average is one of values',
+    grid: gridOf(measured('average')),
+    expected: `
+      Average of Amount
+                  |
+      North       | 396.00
+      South       | 100.00
+      Grand Total | 322.00`,
+  },
+  {
+    name: 'the largest of negative figures is negative',
+    grid: gridOf(byMonthAndItem, (view) => expandAll(view, true)),
+    expected: `
+      Largest of Amount
+      12/2026     | -4
+      >Tea 2      | -4
+      >Tea 10     | -8
+      01/2027     | 1,200
+      >Tea 2      | 1,200
+      >Tea 10     | 100
+      Grand Total | 1,200`,
+  },
+  {
+    name: 'only values are counted',
+    grid: gridOf(measured('COUNT')),
+    expected: `
+      Count of Amount
+                  |
+      North       | 3
+      South       | 1
+      Grand Total | 4`,
+  },
+  {
+    name: 'open columns have a total of their own',
+    grid: gridOf(northByMonth, (view) => expandField(view, 'REGION', true)),
+    expected: `
+      North (6) | Grand Total (2)
+      12/2026 (2) | 01/2027 (2) | North Total (2)
+      Sales | Lines | Sales | Lines | Sales | Lines | Sales | Lines
+      Total | -12 | 2 | 1,200 | 1 | 1,188 | 3 | 1,188 | 3`,
+  },
+  {
+    name: 'totals that are switched off do not show',
+    grid: gridOf(withoutTotals),
+    expected: `
+      12/2026 | 01/2027
+            |     |
+      North | -12 | 1,200
+      South |     | 100`,
+  },
+  {
+    name: 'members in an order of their own',
+    grid: gridOf(southFirst),
+    expected: `
+      Sum of Amount
+      South       | 100
+      North       | 1,188
+                  |
+      Grand Total | 1,288`,
+  },
+  {
+    name: 'a plain table',
+    grid: gridOf(plainTable),
+    expected: `
+      Month | Amount
+      South | 01/2027 | 100
+      North | 12/2026 | -4
+      North | 12/2026 | -8
+      North | 01/2027 | 1,200
+            | 01/2027 |
+      Total |         | 1,288`,
+  },
+])('$name', ({ grid, expected }) => {
+  expect(withoutBlanks(textOf(grid))).toEqual(withoutBlanks(expected.split('\n').slice(1)));
+});
 
 test('the total of a plain table is a figure for spreadsheets', () => {
   const grid = gridOf({ ...byRegion, options: {} });
@@ -153,8 +233,15 @@ test('a stored report keeps what this version does not know, but not its rows', 
 });
 
 test.each([
-  ['quotes, separators and line ends', 'A,B\r\n"x, ""y""\nz",2\r\n\r\n,3', [{ A: 'x, "y"\nz', B: '2' }, { A: '', B: '3' }]],
-  ['semicolons', '\uFEFFA;B\n1,5;', [{ A: '1,5', B: '' }]],
-])('a file with %s', (_, text, expected) => {
+  {
+    name: 'quotes, separators and line ends',
+    text: 'A,B\r\n"x, ""y""\nz",2\r\n\r\n,3',
+    expected: [
+      { A: 'x, "y"\nz', B: '2' },
+      { A: '', B: '3' },
+    ],
+  },
+  { name: 'semicolons', text: '\uFEFFA;B\n1,5;', expected: [{ A: '1,5', B: '' }] },
+])('a file with $name', ({ text, expected }) => {
   expect(parseCsv(text)).toEqual(expected);
-}); // prettier-ignore
+});
