@@ -146,6 +146,24 @@ test('a file whose answer was lost waits when the network has gone too, and the 
   expect(tiles()).toEqual(['lost.pdf']);
 });
 
+const warning = '<Root><Errors><error id="W1" type="W"><message>Is it the right one?</message></error></Errors></Root>';
+test.each([
+  ['the user accepts a warning about the file', 'UPLOAD_PROFILE_IMG', warning, ['new.pdf']],
+  ['the last answer names no document, but the list has it', 'UPLOAD_D0CMENT', 'Success', ['new.pdf']],
+  ['the second request is refused, and never asks', 'UPLOAD_D0CMENT', warning, []],
+])('a file is sent: %s', async (_, action, text, expected) => {
+  await show({ REF_ID: 'SO-1003' });
+  await choose('Other documents', 'new.pdf');
+  const { fetch } = globalThis;
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (address, settings) => {
+    const answer = await fetch(address, settings);
+    return `${String(address)} ${String(settings?.body)}`.includes(`ACTION=${action}`) ? new Response(text) : answer;
+  });
+  await button('Done').click();
+  if (!expected.length) await expect.element(page.getByText('Is it the right one?')).toBeVisible();
+  await expect.poll(tiles).toEqual(expected);
+});
+
 test('the second tap of a double tap is not for the button that has come in its place', async () => {
   await show();
   await choose('Other documents', 'note.pdf');

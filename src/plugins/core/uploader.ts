@@ -104,16 +104,16 @@ export class FileUploader {
   private async send({ file, upload, commit }: FileWrapper): Promise<string> {
     this.controller.signal.throwIfAborted();
     // A document that the suite already has needs no content.
-    const answer = await this.checkedAnswer(() => this.post(upload, file.docId ? undefined : file));
-    return commit ? this.checkedAnswer(() => this.post(commit)) : answer;
+    const answer = await this.checkedAnswer(this.post(upload, file.docId ? undefined : file), true);
+    return commit ? this.checkedAnswer(this.post(commit), false) : answer;
   }
 
   /**
-   * Sends a request and returns its answer. If that is a warning, the user decides whether the upload goes on. Throws
-   * for any other error of the server.
+   * Waits for an answer and returns it. If it is a warning about the file, and the request `mayAsk`, the user decides
+   * whether the upload goes on. Throws for any other error of the server.
    */
-  private async checkedAnswer(sendRequest: () => Promise<string>): Promise<string> {
-    const answer = await sendRequest().catch((error) => {
+  private async checkedAnswer(request: Promise<string>, mayAsk: boolean): Promise<string> {
+    const answer = await request.catch((error) => {
       const errorText = error instanceof SuiteFailure && error.reason === 'errors' && error.answer?.text;
       if (!errorText) throw error;
       return errorText;
@@ -122,7 +122,7 @@ export class FileUploader {
     if (!error) return answer;
     const confirm =
       this.handlers.confirmWarning ?? ((warning: string) => VeltoAlertBox.getInstance().showConfirm(warning));
-    const isAccepted = error.type === 'W' && (await confirm(error.message));
+    const isAccepted = mayAsk && error.type === 'W' && (await confirm(error.message));
     if (!isAccepted) throw new Error(error.message || 'The server has refused the file.');
     return answer;
   }

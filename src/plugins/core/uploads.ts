@@ -1,4 +1,4 @@
-import { readDocuments, type DocumentEntry } from '../../contract/index.ts';
+import { readDocuments, reportsErrors, type DocumentEntry } from '../../contract/index.ts';
 import type { PickedFile } from './picked-file.ts';
 import type { SentDetails, RecordIds } from './surroundings.ts';
 import type { FileWrapper } from './uploader.ts';
@@ -38,15 +38,21 @@ export function wrapFile(file: PickedFile, uploadId: string, record: RecordIds, 
   };
 }
 
-/** Reads the new document from the answer to an upload. Throws if the answer contains none. */
-export function readNewDocument(answer: string): DocumentEntry {
-  let documents;
+/** Finds the new document in the answer to an upload; null if it names none. Throws if the answer is incomplete. */
+export function findNewDocument(answer: string): DocumentEntry | null {
+  // The suite may answer with a word, or with the warning that the user has accepted.
+  if (!answer.trim().startsWith('<') || reportsErrors(answer)) return null;
   try {
-    documents = readDocuments(answer);
+    const document = readDocuments(answer).at(-1);
+    return document?.id ? document : null;
   } catch (error) {
     throw new Error('The answer came only in part. Please try again.', { cause: error });
   }
-  const document = documents.at(-1);
-  if (!document?.id) throw new Error('Doc id is null.');
+}
+
+/** Reads the new document from the answer to an upload. Throws if the answer contains none. */
+export function readNewDocument(answer: string): DocumentEntry {
+  const document = findNewDocument(answer);
+  if (!document) throw new Error('Doc id is null.');
   return document;
 }

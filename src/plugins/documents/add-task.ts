@@ -2,10 +2,10 @@ import { messageOf } from '../../base/index.ts';
 import { blankDocument, SuiteFailure, type DocumentEntry, type DocumentLink } from '../../contract/index.ts';
 import {
   FileUploader,
+  findNewDocument,
   isLocalId,
   PickedFile,
   readDataUrl,
-  readNewDocument,
   throwIfServerError,
   uploadIdOf,
   wrapFile,
@@ -145,7 +145,8 @@ export class AddTask {
         byFile.get(file)!.progress = percent;
         selection.emitChange();
       },
-      done: (file, answer) => this.finishFile(byFile.get(file)!, selection, readNewDocument(answer)),
+      done: async (file, answer) =>
+        this.finishFile(byFile.get(file)!, selection, await this.findAdded(file.name, answer)),
     }));
     const { failed } = await uploader.run(files.map((chosen) => this.wrap(chosen)));
     const unsent = failed.map(({ file }) => byFile.get(file)!);
@@ -154,6 +155,13 @@ export class AddTask {
     const canWait = this.surroundings.store.waiting && !this.options.IS_HOSTED_MODE;
     if (isSignedOut && canWait) return this.storeOnDevice(unsent, selection, '');
     unsent.forEach((chosen, index) => this.markFailed(chosen, selection, failed[index]!.error));
+  }
+
+  /** Finds the document that an upload has made. If the answer names none, the record's list on the server may. */
+  private async findAdded(name: string, answer: string): Promise<DocumentEntry> {
+    const document = findNewDocument(answer) ?? (await this.documents.findUnlisted(name));
+    if (!document) throw new Error('Doc id is null.');
+    return document;
   }
 
   private wrap(chosen: ChosenFile): FileWrapper {

@@ -344,6 +344,17 @@ export class RecordDocuments {
     await this.reportChange();
   }
 
+  /**
+   * Finds a document of this name that the server has and the list does not; null if there is none. Without a list of
+   * earlier documents, none counts as new.
+   */
+  async findUnlisted(name: string): Promise<DocumentEntry | null> {
+    if (this.needsCounts || this.isPartial) return null;
+    const onServer = readList(await this.askForData('DOCUMENT_GET_DATA'));
+    const isListed = (found: DocumentEntry) => this.documents.some(({ id }) => id === found.id);
+    return onServer.findLast((found) => found.name === name && !isListed(found)) ?? null;
+  }
+
   /** Puts a new document before the one that it replaces, and removes the old one. If the server refuses, both stay. */
   async replace(previousId: string, document: DocumentEntry): Promise<void> {
     const index = this.documents.findIndex(({ id }) => id === previousId);
