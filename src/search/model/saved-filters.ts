@@ -16,7 +16,8 @@ async function change(
   const { objName } = details;
   const parameters = { ACTION, OBJ_NAME: objName, USER_ID: VeltoConstants.userId, ...filterParameters };
   await whileBusy(async () => {
-    await askForChange({ servlet: requestServlet, parameters, quiet: true });
+    // The same change made twice has the same result.
+    await askForChange({ servlet: requestServlet, parameters, quiet: true, isRepeatable: true });
     forgetObjDetails(objName);
     const { search } = await loadObjDetails(objName, { quiet: true }).catch((error) => {
       writeLog(`The filters of ${objName} could not be reloaded: ${messageOf(error)}`);
