@@ -109,6 +109,7 @@ export function salesDay(company: Records, date: string): SalesDay {
     };
   });
   const unlistedVisits = dayOfMonth % 2;
+  const missedCalls = EVENTS.filter(({ CUST_TYPE }) => CUST_TYPE === 'MISSED').length;
   return {
     VISIT_SUMMARY: [
       ...customerTypes.map(([OPTION_TYPE, name]) => ({
@@ -118,7 +119,7 @@ export function salesDay(company: Records, date: string): SalesDay {
       })),
       { OPTION_TYPE: 'U', OPTION_NAME: 'Unlisted', OPTION_VALUE: unlistedVisits },
     ],
-    CALL_RESULT_DESCR: unlistedVisits ? 'One visit was not on the plan' : '',
+    CALL_RESULT_DESCR: `${missedCalls} planned calls were missed${unlistedVisits ? ', one visit was not on the plan' : ''}`,
     EVENTS,
     COUNTED_TYPES: [...customerTypes.map(([type]) => type), 'MISSED'].join(),
   };

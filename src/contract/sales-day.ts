@@ -21,8 +21,8 @@ export interface VisitSummary {
   OPTION_TYPE: string;
 }
 export interface DayEvent {
-  /** "10:30 AM" */
-  EVENT_TIME: string;
+  /** "10:30 AM"; missing if it is not known. */
+  EVENT_TIME?: string;
   /** "MISSED" for a call that was not made. */
   CUST_TYPE: string;
   CUST_TYPE_DESCR: string;

@@ -71,6 +71,12 @@ test('a day says whether it went by its plan, and leads to its customers', async
   expect(onDrillDown).toHaveBeenCalledWith(expect.objectContaining({ linkMetadata: 'card', value: 'C1' }));
   await show(SummaryTimelineComponent, { dashboardData: tile(day(2, { CALL_RESULT_DESCR: 'Two more' })) });
   expect(document.querySelector('#notasperplan')).toHaveTextContent('Two more');
+  // A missed call counts against the plan, and one without a time hides no other.
+  const missed = { CUST_TYPE: 'MISSED', CUST_TYPE_DESCR: 'MISSED', CUST_CODE: 'C2', CUST_NAME: 'Dock' };
+  const withMissed = day(0, { CALL_RESULT_DESCR: 'One missed', EVENTS: [missed, ...day(0).EVENTS] });
+  await show(SummaryTimelineComponent, { dashboardData: tile(withMissed) });
+  expect(document.querySelector('#notasperplan')).toHaveTextContent('One missed');
+  expect([...document.querySelectorAll('li b')].map(({ textContent }) => textContent)).toEqual(['Dock', 'Quay']);
 });
 
 const customer = (CUST_CODE: string): CustomerCard => ({

@@ -4,7 +4,7 @@ import { PictureComponent } from '../../../core/picture.ts';
 import { getSVGImage } from '../../engine/pictures.ts';
 import { readFigure } from '../../engine/rows.ts';
 
-/** Shows whether the day went as planned. Visits that were not planned count against it. */
+/** Shows whether the day went as planned. Missed calls, and visits that were not planned, count against it. */
 @Component({
   selector: 'qv-call-result',
   imports: [PictureComponent],
@@ -40,5 +40,8 @@ export class SummaryComponent {
     () =>
       this.todaysCallInfo().data.VISIT_SUMMARY?.findLast(({ OPTION_NAME }) => OPTION_NAME === 'Unlisted')?.OPTION_VALUE,
   );
-  protected readonly isAsPlanned = computed(() => !readFigure(this.planCount()));
+  private readonly hasMissedCalls = computed(() =>
+    this.todaysCallInfo().data.EVENTS?.some(({ CUST_TYPE_DESCR }) => CUST_TYPE_DESCR === 'MISSED'),
+  );
+  protected readonly isAsPlanned = computed(() => !readFigure(this.planCount()) && !this.hasMissedCalls());
 }

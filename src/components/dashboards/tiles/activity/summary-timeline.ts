@@ -142,8 +142,8 @@ export class SummaryTimelineComponent {
   /** The tile that opens for a customer, and the column that names him. */
   protected readonly link = computed(() => columnGroups(this.dashboardData()).find((group) => group.link_metadata));
 
-  protected readonly clockOf = ({ EVENT_TIME }: DayEvent): string => EVENT_TIME.slice(0, 5);
-  protected readonly halfOf = ({ EVENT_TIME }: DayEvent): string => EVENT_TIME.slice(5);
+  protected readonly clockOf = ({ EVENT_TIME }: DayEvent): string => EVENT_TIME?.slice(0, 5) ?? '';
+  protected readonly halfOf = ({ EVENT_TIME }: DayEvent): string => EVENT_TIME?.slice(5) ?? '';
   protected readonly markColour = ({ CUST_TYPE_DESCR }: DayEvent): string =>
     CUST_TYPE_DESCR === 'MISSED' ? '#aeaeae' : '#30d030';
 
