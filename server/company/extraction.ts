@@ -64,8 +64,8 @@ function findLabelled(text: string, labels: string[]): string {
 }
 
 /**
- * Rows of a table: they follow a line with at least two known column titles, and end at the first line that lacks a
- * value. Undefined if there is no such line.
+ * Rows of a table, which may go on over several pages: lines below one with at least two known column titles, with a
+ * value in each column and a figure as their quantity. Undefined if no line has such titles.
  */
 function readTable(lines: Lines, words: Vocabulary['lines']): RowValues[] | undefined {
   const nameOf = (title: string) => Object.keys(words).find((name) => words[name]!.includes(title));
@@ -78,8 +78,9 @@ function readTable(lines: Lines, words: Vocabulary['lines']): RowValues[] | unde
   const rows: RowValues[] = [];
   for (const line of lines.slice(titleIndex + 1)) {
     const values = columns.map(({ name, left }) => [name, line.find((piece) => piece.left === left)?.text ?? '']);
-    if (values.some(([, value]) => !value)) break;
-    rows.push(Object.fromEntries(values) as RowValues);
+    const row = Object.fromEntries(values) as RowValues;
+    const isFigure = /^[\d.,]+$/.test(row.quantity ?? row.totqty ?? '');
+    if (isFigure && values.every(([, value]) => value)) rows.push(row);
   }
   return rows;
 }

@@ -1,4 +1,5 @@
 import { dataModelFile, writeDataModelLog, writeDataModelPaths, type RowValues } from '../../src/contract/index.ts';
+import { wordOf } from '../company/dashboard-parts.ts';
 import { dayFromToday, pick } from '../company/samples.ts';
 import { dashboards } from '../company/dashboards.ts';
 import { findObject, headOf, may, recordsOf, type Company, type SuiteObject, type User } from '../company/index.ts';
@@ -85,6 +86,16 @@ export const conversations: Conversation[] = [
     },
   },
   { path: 'RIADataSyncServlet', action: 'UPDATE_DIRTY_DATAMODEL', answer: () => 'Success' },
+  {
+    // Customers with the words of their regions, by which dashboards filter. Records hold codes.
+    path: `${folder}outlet.json`,
+    answer: ({ suite: { company } }) =>
+      json({
+        DETAILS: recordsOf(company, 'customer')
+          .map(headOf)
+          .map((values) => ({ ...values, region: wordOf(company, 'customer', 'region', values.region) })),
+      }),
+  },
   {
     path: folder,
     answer({ suite: { company }, session: { user }, path }) {

@@ -67,7 +67,7 @@ export const area: DashboardArea = {
       data_sources: [
         { type: 'servlet', value: 'VisitsServlet' },
         { type: 'servlet', value: 'VisitFiguresServlet' },
-        { type: 'datamodel', value: 'customer', callbackJSFunction: 'updateCacheDatamodel' },
+        { type: 'datamodel', value: 'outlet', callbackJSFunction: 'updateCacheDatamodel' },
       ],
       views: [
         {
@@ -122,7 +122,7 @@ export const area: DashboardArea = {
               id: 'all',
               kind: 'qv-table',
               title: 'Customers',
-              data_source: 'customer',
+              data_source: 'outlet',
               width: 'full',
               table: {
                 columns: [text('cust_name', 'Name'), text('city', 'City'), text('phone', 'Phone')],

@@ -1,7 +1,9 @@
 import { show } from '../../../core/for-tests.ts';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { extractionOf } from '../../../../../server/company/extraction.ts';
+import { documentsOf } from '../../../../../server/company/documents.ts';
+import { extract, extractionOf } from '../../../../../server/company/extraction.ts';
+import { writePdf } from '../../../../../server/company/files/write.ts';
 import { libraryFiles } from '../../../../../server/company/library-files.ts';
 import { startSuite, type TestSuite } from '../../../../../server/for-tests.ts';
 import { exportToWindow, replacePlainAlert } from '../../../../base/index.ts';
@@ -90,6 +92,17 @@ test('figures are sent as the document writes them, and one without lines says w
   await openWith({ lines: [{ item: 'F405', quantity: '12,5' }] });
   await page.getByRole('button', { name: 'Send' }).click();
   await expect.poll(() => showAlert.mock.calls).toEqual([['1 row of Fax.pdf is entered.']]);
+});
+
+test('the lines of all pages are read', async () => {
+  const line = (...texts: string[]) => texts.map((text, index): [number, string] => [56 + index * 80, text]);
+  const titles = line('Item', 'Description', 'Quantity', 'Price', 'Amount');
+  const pages = ['F405', 'F550'].map((code) => [titles, line(code, 'Flour', '2', '1.00', '2.00'), 'Please turn over.']);
+  const { documents } = documentsOf(suite.company);
+  const entry = { ...documents[0]!.entry, id: 'two-pages', name: 'Two.pdf', fileType: 'PDF' };
+  documents.push({ ...documents[0]!, entry, content: () => writePdf('Mill', pages) });
+  const { lines } = (await extract(suite.company, 'two-pages', '')) as { lines: { item: string }[] };
+  expect(lines.map(({ item }) => item)).toEqual(['F405', 'F550']);
 });
 
 test('arrow keys lead through the lines, and the rows become a spreadsheet', async () => {
