@@ -314,6 +314,27 @@ describe('lists', () => {
   });
 });
 
+test('a list takes several values, by their names', async () => {
+  host.setValue(fieldId, 'N');
+  const options = [
+    ['North', 'N'],
+    ['South', 'S'],
+    ['West', 'W'],
+  ] as const;
+  const { control, element } = show(new ListField({ ...settings(), separator: ',', options }));
+  const tokens = () => [...element.querySelectorAll('li p')].map(({ textContent }) => textContent).join();
+  expect(tokens()).toBe('North');
+  await userEvent.selectOptions(control, 'West');
+  expect([tokens(), host.get(fieldId), control.value]).toEqual(['North,West', 'N,W', '']);
+  // Keys choose in a list of their own, because an arrow would take each option that it passes.
+  control.focus();
+  await userEvent.keyboard('{ArrowDown}');
+  const list = page.getByRole('listbox', { name: 'Records' });
+  for (const name of ['South', 'North']) await list.getByRole('option', { name }).click();
+  await userEvent.click(document.querySelector('.doneButton')!);
+  expect([tokens(), host.get(fieldId)]).toEqual(['West,South', 'W,S']);
+});
+
 describe('what is no text', () => {
   test.each([
     ['a switch', () => new VeltoCheckBox({ ...settings(), values: ['Y', 'N'] }), ['N', 'Y']],

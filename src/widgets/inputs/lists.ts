@@ -28,7 +28,7 @@ export interface ListSettings extends FieldSettings {
   options?: ListOptions;
 }
 
-/** A list box. */
+/** A list box. Where several values are allowed, each chosen one becomes a token, and the box takes the next one. */
 export class ListField extends InputField<HTMLSelectElement, ListSettings> {
   constructor(settings: ListSettings) {
     super(document.createElement('select'), settings, 'list');
@@ -44,6 +44,8 @@ export class ListField extends InputField<HTMLSelectElement, ListSettings> {
     super.refresh();
     const { value, fieldId } = this;
     const { host } = this.settings;
+    // The tokens show the value, so the box offers the options without it.
+    if (this.tokens) this.show('');
     // The list has found the value without regard to letter case. The editor gets the spelling of the option.
     if (value && value !== host.getValue(fieldId)) host.setValue(fieldId, value);
   }
@@ -52,13 +54,19 @@ export class ListField extends InputField<HTMLSelectElement, ListSettings> {
     return this.control.value;
   }
 
+  protected override labelOf(value: string): string {
+    return [...(this.settings.options ?? [])].find(([, id]) => equalsIgnoreCase(id, value))?.[0] ?? value;
+  }
+
   /** A value that is no option shows as an empty one. Otherwise the browser would show the first option. */
   protected override show(value: string): void {
     const { control, fieldId } = this;
     const options = [...(this.settings.options ?? [])];
     const chosen = options.findIndex(([, id]) => equalsIgnoreCase(id, checkNull(value)));
     const isLong = options.length > longListLength;
-    if (isLong) for (const name of ['mousedown', 'keydown']) control.addEventListener(name, this);
+    if (isLong) control.addEventListener('mousedown', this);
+    // Each arrow key would choose another option.
+    if (isLong || this.tokens) control.addEventListener('keydown', this);
     const shown = isLong ? options.slice(chosen, chosen + 1) : options;
     if (chosen < 0) shown.unshift(['', '']);
     const drawn = shown.map(([text, id], at) => Object.assign(new Option(text, id), { id: `${fieldId}_Id_${at}` }));
@@ -76,10 +84,16 @@ export class ListField extends InputField<HTMLSelectElement, ListSettings> {
   private openPopup(): void {
     const { label: title, options = [] } = this.settings;
     const rows = Array.from(options, ([text, id]) => ({ id, text }));
-    const onChosen = ([row]: PophelpRow[]) => row && this.enter(row.id!);
+    const { tokens } = this;
+    const chooseOne = ([row]: PophelpRow[]) => row && this.enter(row.id!);
+    const chooseSeveral = (chosen: PophelpRow[], unlistedValues: string[]) => {
+      const ids = chosen.map(({ id = '' }) => id);
+      tokens!.value = [...unlistedValues, ...ids].join(this.settings.separator);
+      this.enter('');
+    };
     new MVeltoPopHelp(
-      { ...plainPophelpAnswer, rows },
-      { title, value: this.value, columns: ['text'], onChosen },
+      { ...plainPophelpAnswer, multiple: tokens !== undefined, rows },
+      { title, value: this.value, columns: ['text'], onChosen: tokens ? chooseSeveral : chooseOne },
     ).show();
   }
 }
