@@ -38,6 +38,9 @@ async function until<Found>(what: string, find: () => Found | null | undefined):
     const question = document.querySelector('dialog:modal:not(.contentPluginPopup, .attachPopupWindow)');
     // The server has refused a document, which says nothing of the order.
     if (question?.textContent.includes('sync screen keeps')) question.querySelector('button')!.click();
+    // The first order of a device needs an answer.
+    else if (question?.textContent.includes('with which this form begins'))
+      [...question.querySelectorAll('button')].at(-1)!.click();
     else if (question) throw new Error(`A message in the way of ${what}: ${question.textContent}`);
     // Once in a while, as a user would.
     if (tries % 50 === 49) findButton('Try again')?.click();
@@ -154,7 +157,8 @@ async function showScreen(): Promise<void> {
   await openScreen('sync');
 }
 
-const user = { USER: 'MAYA', PASSWORD: passwordDigest('welcome'), action: 'MVLOGIN', conApplNm: 'SFA' };
+const password = { PASSWORD: passwordDigest('welcome'), isSHA256Appld: 'true' };
+const user = { USER: 'MAYA', ...password, action: 'MVLOGIN', conApplNm: 'SFA' };
 await askSuite({ servlet: 'AuthenticateServlet', method: 'POST', parameters: user, quiet: true });
 Object.assign(VeltoConstants, { userId: 'MAYA', conApplNm: 'SFA', GEO_POS_OPTION: '0', autoSync: 'Y' });
 registerContributions();
