@@ -188,7 +188,8 @@ test('the phone plays the chosen documents from its own files, and names those t
   suite.try('status500', { match: 'DOC_ID=BR103' });
   await reach();
   await expect.poll(() => play.mock.calls.length).toBe(1);
-  expect(alert()).toMatch(/: north-field-honey.zip$/);
+  // The dialog draws its text a moment after the player has started.
+  await expect.poll(alert).toMatch(/: north-field-honey.zip$/);
   const flow = JSON.parse((play.mock.calls[0] as [[string]])[0][0]) as PresentationFlow;
   const coffee = flow.PRES_FLOW.BRANDS[0]!;
   expect([coffee.BRAND_CODE, coffee.DOCS.length, flow.INDEX.FUNCTION_NAME]).toEqual(['COFFEE', 1, 'callPresDataModel']);
