@@ -135,6 +135,16 @@ test('without a network a plan opens as it was last saved, and takes figures', a
   await says(/stay on this device/);
 });
 
+test('a plan opens when the suite writes its period as a number', async () => {
+  start();
+  const askSuite: typeof pageFunctions.askSuite = async (question) =>
+    (await pageFunctions.askSuite(question)).replace(/"prd_code":"(\d+)"/g, '"prd_code":$1');
+  exportToWindow({ askSuite });
+  await open(SalesPlanningComponent);
+  await press('Next');
+  await expect.element(cell('Sell-out: Ivy Lane Grocers: Rice')).toBeInTheDocument();
+});
+
 test('a save that the user cancels says that the server has not answered', async () => {
   const suite = start();
   await open(SalesPlanningComponent);

@@ -168,7 +168,7 @@ export class SalesPlanningComponent extends FigureForm<SalesPlan, Criteria> {
   private showPlan(criteria: Criteria, plan: SalesPlan): void {
     const { pos_code, prd_code, pos_code_descr, prd_code_descr } = criteria;
     this.criteria.set(criteria);
-    this.terrObjStatus.set(plan.status);
+    this.terrObjStatus.set(plan.status || '');
     this.isOwn.set(plan.is_own === 'Y');
     const about = { title: `${pos_code_descr}, ${prd_code_descr}`, criteria: { ...criteria } };
     if (!this.sheet.open(`${pos_code}/${prd_code}`, about, plan, !this.isEditable()))

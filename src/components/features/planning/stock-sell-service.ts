@@ -3,6 +3,7 @@ import { messageOf, writeLog } from '../../../base/index.ts';
 import {
   componentCopies,
   openingCopyKey,
+  parseRecords,
   planningServlet,
   planObject,
   stockObject,
@@ -70,15 +71,21 @@ export class StockSellService {
     }
   }
 
+  /** Asks for values that go back to the server. All become texts, since it may write a code as a number. */
+  private async askForCodes<Answer extends object>(...question: Question): Promise<Answer> {
+    return parseRecords(JSON.stringify(await this.ask<Answer>(...question)), []) as Answer;
+  }
+
   /** Values that the stock form begins with. */
-  itemDefault = (): Promise<StockDefaults> => this.ask('ITEM_DEFAULT', stockObject);
+  itemDefault = (): Promise<StockDefaults> => this.askForCodes('ITEM_DEFAULT', stockObject, {});
 
   /** The user's territory and role, and the plans of a month that he may open. */
-  planDefault = (prd_code = ''): Promise<PlanDefaults> => this.ask('ITEM_DEFAULT', planObject, { PRD_CODE: prd_code });
+  planDefault = (prd_code = ''): Promise<PlanDefaults> =>
+    this.askForCodes('ITEM_DEFAULT', planObject, { PRD_CODE: prd_code });
 
   /** Values that depend on a chosen one. */
   itemChange = (object: FormObject, field: string, value: string, extra: string): Promise<Record<string, string>> =>
-    this.ask('ITEM_CHANGE', object, { FIELD: field, VALUE: value, EXTRA: extra });
+    this.askForCodes('ITEM_CHANGE', object, { FIELD: field, VALUE: value, EXTRA: extra });
 
   /** Rejects with the reason when the server refuses the criteria, which `data` holds as JSON. */
   async validate(object: FormObject, name: string, data: string): Promise<void> {
