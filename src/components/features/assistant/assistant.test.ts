@@ -163,6 +163,20 @@ test('a field whose choices cannot be read says so, and offers to ask again', as
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument();
 });
 
+test('a late list of values does not show for another field', async () => {
+  await open();
+  await say('New visit tomorrow');
+  suite.try('delay', { match: 'assistant_purposes', milliseconds: 800 });
+  await page.getByRole('button', { name: 'Choose purpose' }).click();
+  await page.getByRole('button', { name: 'Close' }).click();
+  await page.getByRole('button', { name: 'Choose customer' }).click();
+  const overlay = page.getByRole('dialog');
+  await expect.element(overlay.getByText('Albion Stores')).toBeVisible();
+  await new Promise((resolve) => setTimeout(resolve, 900));
+  await expect.element(overlay.getByText('Albion Stores')).toBeVisible();
+  await page.getByRole('button', { name: 'Close' }).click();
+});
+
 test('a bare list of intents is read, and one without arguments is carried out at once', async () => {
   const intents = [{ VXQ_INTENT_ID: 'OPEN_ORDERS', INVOC_STRING: 'Show my open orders' }];
   const callDataModel: typeof pageFunctions.callDataModel = ({ datasourceKey }, succeed) =>

@@ -245,9 +245,10 @@ export class VXQIntentService {
 
   /** Shows an answer in the message that waits for it. */
   processIntentResponse({ Response }: Partial<IntentAnswer>, instanceId: string): void {
-    if (typeof Response?.identity !== 'string') return;
+    if (Response?.identity === undefined) return;
     const instance = this.instance(instanceId);
-    const { identity } = Response;
+    // The suite may write it as a number.
+    const identity = String(Response.identity);
     const intent = Response.intent && readIntent(Response.intent);
     instance.addTesselMessage(identity, Response);
     const isOfForm = identity === instance.formIdentity && instance.formGroup() !== null;

@@ -12,8 +12,8 @@ import {
   type TemplateRef,
 } from '@angular/core';
 import { mdiCheck } from '@mdi/js';
-import { messageOf } from '../../../base/index.ts';
 import type { IntentArgument, IntentDefinition, ValueEntry } from '../../../contract/index.ts';
+import { Attempt } from '../../core/attempt.ts';
 import { IconComponent } from '../../core/icon.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { openOverlay, type OpenOverlay } from '../../core/open-overlay.ts';
@@ -96,8 +96,8 @@ type Selection = IntentDefinition | ValueEntry;
             <button type="button" class="vxq-value" (click)="choose(entry)">{{ entry.value }}</button>
           }
           <qv-message
-            [loading]="isLoading()"
-            [failure]="fault()"
+            [loading]="loading.isRunning()"
+            [failure]="loading.failure()"
             [empty]="shownValues().length ? '' : 'Nothing matches.'"
             (retry)="load(listed)"
           />
@@ -148,8 +148,7 @@ export class SelectionListComponent implements OnInit {
   protected readonly instance = computed(() => this.service.instance(this.targetId()));
   protected readonly pophelpData = computed(() => this.instance().userIntents);
   private readonly values = signal<readonly ValueEntry[]>([]);
-  protected readonly isLoading = signal(false);
-  protected readonly fault = signal('');
+  protected readonly loading = new Attempt();
   protected readonly typed = signal('');
   protected readonly shownValues = computed(() =>
     this.values()
@@ -171,6 +170,7 @@ export class SelectionListComponent implements OnInit {
     this.typed.set('');
     this.values.set([]);
     if (argument) void this.load(argument);
+    else this.loading.dropLoad();
     this.overlay = openOverlay<Selection>(this.list(), { title: this.title(), height: '560px' });
     const selection = await this.overlay.closed;
     this.overlay = undefined;
@@ -178,14 +178,8 @@ export class SelectionListComponent implements OnInit {
   }
 
   protected async load(argument: IntentArgument): Promise<void> {
-    this.fault.set('');
-    this.isLoading.set(true);
-    try {
-      this.values.set(await this.service.findValues(argument, this.targetId()));
-    } catch (error) {
-      this.fault.set(messageOf(error));
-    }
-    this.isLoading.set(false);
+    const ask = () => this.service.findValues(argument, this.targetId());
+    await this.loading.load(ask, (values) => this.values.set(values));
   }
 
   /** Selects the intent that the user has unfolded. */
