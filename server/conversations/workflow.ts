@@ -1,12 +1,5 @@
 import { escapeHtml } from '../../src/base/index.ts';
-import {
-  errorAnswer,
-  readSignature,
-  settledElsewhere,
-  signServlet,
-  writeInbox,
-  wrongPassword,
-} from '../../src/contract/index.ts';
+import { errorAnswer, readSignature, signServlet, writeInbox } from '../../src/contract/index.ts';
 import { findWaiting, signRecord } from '../company/approvals.ts';
 import { findObject, findRecord, headOf } from '../company/index.ts';
 import type { Conversation, Reply, SessionCall } from '../suite.ts';
@@ -21,7 +14,7 @@ function draw(call: SessionCall, part?: string): Reply {
   const approval = findObject(company, objName)?.approval;
   const record = findRecord(company, objName, refId);
   if (!approval || !record || !findWaitingEntry(call, objName, refId))
-    return errorAnswer({ id: settledElsewhere, message: 'This no longer waits for you.', description: refId });
+    return errorAnswer({ id: 'WF_SETTLED', message: 'This no longer waits for you.', description: refId });
   return { type: 'text/html', body: approval.draw(headOf(record), company, part) };
 }
 
@@ -30,10 +23,10 @@ function sign(call: SessionCall): string {
   const { entry, kind, remarks } = readSignature(call.get('SIGN_XML'));
   const waiting = findWaitingEntry(call, entry.objName, entry.refId);
   if (waiting?.needsPassword && call.get('PASSWORD') !== session.user.passwordDigest)
-    return errorAnswer({ id: wrongPassword, message: 'The password is not right.', description: 'Please try again.' });
+    return errorAnswer({ id: 'WF_PASSWORD', message: 'The password is not right.', description: 'Please try again.' });
   if (signRecord(suite.company, session.user, { ...entry, kind, remarks })) return 'Success';
   const description = `${entry.refId} was settled by somebody else.`;
-  return errorAnswer({ id: settledElsewhere, message: 'This no longer waits for you.', description });
+  return errorAnswer({ id: 'WF_SETTLED', message: 'This no longer waits for you.', description });
 }
 
 /** List of the latest approved leaves of the other colleagues. */

@@ -16,15 +16,12 @@ import { attributeRecord } from './records.ts';
  * - GET `ACTION=DETAIL` with `REF_ID`, `REF_SER`, `OBJ_NAME`, `LINE_NO` and `CREATE_DATE` gives the details of a
  *   transaction as markup. `ACTION=INNER_DETAIL`, with `WF_ID` too, gives a part that this markup loads later.
  * - POST `ACTION=SIGN` with `SIGN_XML` (see `writeSignature`) answers "Success". An entry that needs the user's
- *   password takes its digest, as the sign-in sends it, in `PASSWORD`; `wrongPassword` names the refusal of a wrong
- *   one.
+ *   password takes its digest, as the sign-in sends it, in `PASSWORD`.
  *
- * Settled: the same signature again is answered as the first one; nothing is signed twice. `settledElsewhere` names the
- * refusal of one that comes too late.
+ * Settled: the same signature again is answered as the first one; nothing is signed twice. After a refusal the app asks
+ * for the list, to see whether the entry still waits.
  */
 export const signServlet = 'WebQXTSignAjaxDataServlet';
-export const wrongPassword = 'WF_PASSWORD';
-export const settledElsewhere = 'WF_SETTLED';
 
 /** "S" signs, "R" rejects. */
 export type SignKind = 'S' | 'R';

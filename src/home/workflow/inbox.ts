@@ -1,7 +1,6 @@
 import { parseDate, perSession, VeltoConstants } from '../../base/index.ts';
 import {
   passwordDigest,
-  readErrors,
   readInbox,
   signServlet,
   writeSignature,
@@ -37,12 +36,6 @@ function readDay(text: string): Date | null {
   } catch {
     return null;
   }
-}
-
-/** Id of the reason why the server has refused a signature: `wrongPassword`, `settledElsewhere`, or another id. */
-export function refusalOf(error: unknown): string {
-  if (!(error instanceof SuiteFailure) || error.reason !== 'errors') return '';
-  return readErrors(error.answer?.text ?? '')[0]?.id ?? '';
 }
 
 /** The entries that wait for the signed-in user's signature. The inbox, its approvals and all counts share them. */
@@ -98,7 +91,7 @@ export class Inbox {
     return visibleEntries[at + 1] ?? visibleEntries.find((entry) => keyOf(entry) !== keyOf(after));
   }
 
-  /** Signs (S) or rejects (R) an entry. Throws if the server refuses the signature: see `refusalOf`. */
+  /** Signs (S) or rejects (R) an entry. Throws if the server refuses the signature. */
   async sign(entry: WorkflowEntry, kind: SignKind, remarks: string, password = ''): Promise<void> {
     const parameters = {
       ACTION: 'SIGN',
@@ -109,6 +102,13 @@ export class Inbox {
     this.remove(entry);
     // Lists of the object show its new state.
     if (entry.objName) objectNews.emit('saved', { objName: entry.objName, key: entry.refId, rows: [] });
+  }
+
+  /** Whether an entry was refused because somebody else has decided on it: then the server no longer lists it. */
+  async isSettledElsewhere(entry: WorkflowEntry, error: unknown): Promise<boolean> {
+    if (!(error instanceof SuiteFailure) || !['errors', 'answer'].includes(error.reason)) return false;
+    await this.answer.reload();
+    return this.answer.failure === null && !this.entries.some((other) => keyOf(other) === keyOf(entry));
   }
 
   /** Removes an entry that no longer waits for this user. */

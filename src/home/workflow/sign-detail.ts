@@ -1,7 +1,6 @@
 import { exportToWindow, type AppScreen } from '../../base/index.ts';
 import {
   expectContent,
-  settledElsewhere,
   signServlet,
   type SignKind,
   type SigningRole,
@@ -12,7 +11,7 @@ import { askSuite, failureText } from '../../net/index.ts';
 import { offerReview, type Review } from '../../objects/index.ts';
 import { failureNote, NavigationGrid, WallToWallPanel } from '../../widgets/index.ts';
 import { DecisionPopup, decisions, type Decision } from './decision-popup.ts';
-import { inbox, refusalOf } from './inbox.ts';
+import { inbox } from './inbox.ts';
 import { incompleteNote, isIncomplete } from './page/incomplete.ts';
 import { createWorkflowFunctions, showChangedPlaces, workflowAttributes } from './page/workflow-functions.ts';
 import './workflow.css';
@@ -123,28 +122,22 @@ export class VeltoSignDetail extends WallToWallPanel {
       const review = (this.review = offerReview({ element: page.element, objName, refSeries, refId }));
       page.onDispose(() => review?.end());
     } catch (error) {
+      const next = this.inbox.findNext(entry);
+      const isSettledElsewhere = await this.inbox.isSettledElsewhere(entry, error);
       if (page.disposed) return;
-      const isSettledElsewhere = refusalOf(error) === settledElsewhere;
+      if (isSettledElsewhere) this.setFooter(null);
       const note = isSettledElsewhere
         ? h(
             'div',
             { class: 'answer-note' },
             failureText(error),
-            h('button', { type: 'button', onclick: this.removeSettled(entry) }, 'Go on'),
+            h('button', { type: 'button', onclick: () => void this.showNext(next, '') }, 'Go on'),
           )
         : failureNote('This could not be loaded.', error, () => this.loadPage());
       page.element.replaceChildren(note);
     } finally {
       page.element.ariaBusy = null;
     }
-  }
-
-  /** Removes an entry that somebody else has decided on. Returns a function that shows the next entry. */
-  private removeSettled(entry: WorkflowEntry): () => void {
-    const next = this.inbox.findNext(entry);
-    this.inbox.remove(entry);
-    this.setFooter(null);
-    return () => void this.showNext(next, '');
   }
 
   /** Exports the entry's keys as global variables, which the scripts of the suite's page read. */
@@ -182,10 +175,8 @@ export class VeltoSignDetail extends WallToWallPanel {
       void this.showNext(next, `${entry.refId} is ${pastTense}.`);
       return '';
     } catch (error) {
-      const isSettledElsewhere = refusalOf(error) === settledElsewhere;
       const text = `Workflow error, ${entry.refId} could not be ${pastTense}.\n${failureText(error)}`;
-      if (!isSettledElsewhere) return text;
-      this.inbox.remove(entry);
+      if (!(await this.inbox.isSettledElsewhere(entry, error))) return text;
       void this.showNext(next, text, false);
       return '';
     }

@@ -114,6 +114,8 @@ test.each(['status500', 'no'] as const)(
 );
 
 test('an entry that somebody else has settled meanwhile leads on to the next', async () => {
+  // The server does not say in a code of its own why it refuses.
+  suite.try('otherwise', { times: Infinity });
   await openInbox();
   signRecord(suite.company, omar(), { objName: 'leave_request', refId: 'L-1014', kind: 'R', remarks: '' });
   const { length } = inbox().entries;
