@@ -26,7 +26,9 @@ export interface ComponentDashboard {
 
 /** Members of metadata that are texts. Servers may write them as numbers: a year, or the flag 1. */
 const textMembers = new Set(
-  'changedValue default_value FormNo link_columns multi_opt show_ontitle sortOrder sub_title title'.split(' '),
+  'changedValue data default_value display FormNo link_columns multi_opt show_ontitle sortOrder sub_title title'.split(
+    ' ',
+  ),
 );
 
 const isEmptyValue = (value: unknown) => value === '' || (Array.isArray(value) && !value.length);

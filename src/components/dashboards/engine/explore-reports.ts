@@ -17,6 +17,14 @@ export interface LayoutsAnswer {
   allLayoutPref?: { MY_LAYOUT?: ReportLayout[] };
 }
 
+/** Brings the names of a layout into texts: servers may write the name "2027" as a number. */
+const readLayout = ({ userId, prefName, objName, ...layout }: ReportLayout): ReportLayout => ({
+  ...layout,
+  userId: String(userId),
+  prefName: String(prefName),
+  objName: String(objName),
+});
+
 const pathOf = (...parts: string[]) => `rest/exploreReport/${parts.map(encodeURIComponent).join('/')}`;
 
 /**
@@ -66,11 +74,11 @@ export class ExploreReportStore {
   /** Loads the list of a report's layouts from the server, also into its stream. Rejects when it does not come. */
   async loadLayouts(objName: string): Promise<ReportLayout[]> {
     const answer = (await this.ask({ servlet: pathOf(objName, 'layouts') })) as unknown as LayoutsAnswer;
-    const layouts = answer.allLayoutPref?.MY_LAYOUT ?? [];
+    const layouts = (answer.allLayoutPref?.MY_LAYOUT ?? []).map(readLayout);
     // Another device may have changed a layout since its copy was made.
     for (const { prefName, prefValue } of layouts)
       componentCopies.put(`${objName}_${prefName}`, JSON.stringify(prefValue));
-    this.keep(this.listKeyOf(objName), answer);
+    this.keep(this.listKeyOf(objName), { ...answer, allLayoutPref: { MY_LAYOUT: layouts } });
     return layouts;
   }
   private listKeyOf = (objName: string) => `RPTLAYOUT_${objName}${userName()}`;

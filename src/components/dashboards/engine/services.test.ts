@@ -106,19 +106,19 @@ test('a layout is kept when the server has taken it, and goes when it is deleted
   const layouts = listen(reports.getAllLayoutByObject('sales ? x', false));
   await expect.poll(() => layouts.at(-1)).toMatchObject({ allLayoutPref: { MY_LAYOUT: [] } });
   suite.try('errors', { match: 'exploreReport' });
-  await expect(reports.saveExploreReport('sales ? x', 'Mine', { rows: [1] })).rejects.toThrow(
+  await expect(reports.saveExploreReport('sales ? x', '2027', { rows: ['a'] })).rejects.toThrow(
     'The server refused this.',
   );
-  expect(componentCopies.get('sales ? x_Mine')).toBeNull();
+  expect(componentCopies.get('sales ? x_2027')).toBeNull();
 
-  await reports.saveExploreReport('sales ? x', 'Mine', { rows: [1] });
-  await expect.poll(() => layouts.at(-1)).toMatchObject({ allLayoutPref: { MY_LAYOUT: [{ prefName: 'Mine' }] } });
+  await reports.saveExploreReport('sales ? x', '2027', { rows: ['a'] });
+  await expect.poll(() => layouts.at(-1)).toMatchObject({ allLayoutPref: { MY_LAYOUT: [{ prefName: '2027' }] } });
   suite.requests.length = 0;
-  expect(listen(reports.getExploreReport('MAYA', 'sales ? x', 'Mine')).at(-1)).toEqual({ rows: [1] });
+  expect(listen(reports.getExploreReport('MAYA', 'sales ? x', '2027')).at(-1)).toEqual({ rows: ['a'] });
   expect(suite.requests).toEqual([]);
 
-  await reports.deleteExploreReport('sales ? x', 'Mine');
-  const gone = listen(reports.getExploreReport('MAYA', 'sales ? x', 'Mine'));
+  await reports.deleteExploreReport('sales ? x', '2027');
+  const gone = listen(reports.getExploreReport('MAYA', 'sales ? x', '2027'));
   await expect.poll(() => gone).toEqual([{}, '']);
 });
 
