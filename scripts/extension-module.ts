@@ -119,7 +119,7 @@ const types: Record<string, string> = { '.js': 'text/javascript', '.ttf': 'font/
 const isOfModule = (path: string) => /^\/veltoriaExt(\.js|\/[\w.-]+)$/.test(path);
 
 /** Lets pages of other origins load the module's files. */
-const allowOrigins: Connect.NextHandleFunction = (request, response, next) => {
+export const allowOrigins: Connect.NextHandleFunction = (request, response, next) => {
   if (isOfModule(request.url?.split('?')[0] ?? '')) response.setHeader('Access-Control-Allow-Origin', '*');
   next();
 };

@@ -1,4 +1,7 @@
-import { expect, test } from 'vitest';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import type { Page } from 'playwright-core';
+import { expect, onTestFinished, test } from 'vitest';
 import { passwordDigest } from '../src/contract/index.ts';
 import { useApp } from './served-app.ts';
 
@@ -18,6 +21,27 @@ const onlyOwnStyles = { 'Content-Security-Policy': "style-src 'nonce-own'" };
 const rulesForElements = `:is(div, span, img, svg, button):where(:not(#documents, [data-own])) { color: red; border: 3px solid;
   padding: 5px; float: left; text-transform: uppercase; font-style: italic; max-width: 9px }`;
 
+/** The page has a session of the suite, as if its user had signed in there. */
+async function signIn(page: Page): Promise<void> {
+  const user = { USER: 'MAYA', PASSWORD: passwordDigest('welcome'), action: 'MVLOGIN', isSHA256Appld: 'true' };
+  await page.request.post(`${app.address}/tarvex/AuthenticateServlet`, { form: { ...user, conApplNm: 'SFA' } });
+}
+
+/** Shows the documents of an order in the page, once the module is there. */
+async function showDocuments(page: Page, options: { HOST_URL?: string; IS_HOSTED_MODE: boolean }): Promise<void> {
+  await page.waitForFunction('window.veltopluginext');
+  const record = { OBJ_NAME: 'sales_order', REF_SERIES: 'S-ORD', REF_ID: 'SO-1140', ...options };
+  await page.evaluate(`(() => {
+    const { plugins, metadata, enums } = veltopluginext;
+    const record = ${JSON.stringify(record)};
+    const told = new metadata.PluginMetadata();
+    for (const name in record) told.put(enums.MetadataKey[name], metadata.MetadataValue(record[name]));
+    const plugin = new plugins.AttachmentsPlugin();
+    plugin.init(told);
+    document.getElementById('documents').append(plugin.getEditUI().element);
+  })()`);
+}
+
 test('a page beside the app gets the module once, and keeps its own look while documents are shown and opened', async () => {
   const page = await app.browser.newPage();
   const { address } = app;
@@ -25,8 +49,7 @@ test('a page beside the app gets the module once, and keeps its own look while d
     route.fulfill({ contentType: 'text/html', headers: onlyOwnStyles, body: otherPage }),
   );
   await page.goto(`${address}/orders.html`);
-  const user = { USER: 'MAYA', PASSWORD: passwordDigest('welcome'), action: 'MVLOGIN', isSHA256Appld: 'true' };
-  await page.request.post(`${address}/tarvex/AuthenticateServlet`, { form: { ...user, conApplNm: 'SFA' } });
+  await signIn(page);
   const look = () =>
     page.evaluate(() =>
       [...document.querySelectorAll('body, [data-own]')].map((element) =>
@@ -37,16 +60,7 @@ test('a page beside the app gets the module once, and keeps its own look while d
 
   await page.addScriptTag({ url: '/veltoriaExt.js?version=2' });
   await page.addScriptTag({ url: '/veltoriaExt.js', type: 'module' });
-  await page.waitForFunction('window.veltopluginext');
-  await page.evaluate(`(() => {
-    const { plugins, metadata, enums } = veltopluginext;
-    const told = new metadata.PluginMetadata();
-    const record = { OBJ_NAME: 'sales_order', REF_SERIES: 'S-ORD', REF_ID: 'SO-1140', IS_HOSTED_MODE: true };
-    for (const name in record) told.put(enums.MetadataKey[name], metadata.MetadataValue(record[name]));
-    const plugin = new plugins.AttachmentsPlugin();
-    plugin.init(told);
-    document.getElementById('documents').append(plugin.getEditUI().element);
-  })()`);
+  await showDocuments(page, { IS_HOSTED_MODE: true });
   await page.getByRole('button', { name: 'gate.txt' }).waitFor();
   const lookOfModule = () =>
     page.evaluate(() => {
@@ -73,5 +87,51 @@ test('a page beside the app gets the module once, and keeps its own look while d
   );
   expect(differences.filter((value) => !/px/.test(value))).toEqual([]);
   expect(await page.evaluate('starts')).toBe(1);
+  await page.close();
+});
+
+test('a page of another origin loads the module by its script line, shows a PDF and adds a file', async () => {
+  const page = await app.browser.newPage();
+  const body = `<!doctype html><div id="documents"></div><script src="${app.address}/veltoriaExt.js"></script>`;
+  const server = createServer((_, response) => response.setHeader('content-type', 'text/html').end(body)).listen(0);
+  onTestFinished(() => void server.close());
+  await signIn(page);
+  await page.goto(`http://localhost:${(server.address() as AddressInfo).port}`);
+  await showDocuments(page, { HOST_URL: app.address, IS_HOSTED_MODE: true });
+  await page.getByRole('button', { name: 'price-list.pdf' }).click();
+  await page.locator('.pdf-page canvas').first().waitFor();
+  await page.getByRole('button', { name: 'Close' }).click();
+  await page.getByRole('button', { name: 'Add new attachment.' }).click();
+  await page.getByRole('button', { name: 'Other documents' }).click();
+  const choosing = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: 'Select File (Any type)' }).click();
+  await (await choosing).setFiles({ name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('Gate 4') });
+  await page.getByRole('button', { name: 'Done' }).click();
+  await page.locator('.attachedFile[title="plan.txt"]').waitFor();
+  await page.close();
+});
+
+test('a shell that is ready before the module shows a picture', async () => {
+  const page = await app.browser.newPage();
+  await page.addInitScript(() => {
+    const exec = (done: (value: unknown) => void, _: unknown, __: string, action: string) =>
+      void setTimeout(() => done(action === 'list' ? [] : null));
+    Object.assign(window, { cordova: { exec } });
+    document.addEventListener('DOMContentLoaded', () => document.dispatchEvent(new Event('deviceready')));
+  });
+  const body = '<!doctype html><div id="documents"></div><script src="/veltoriaExt.js"></script>';
+  await page.route('**/orders.html', (route) => route.fulfill({ contentType: 'text/html', body }));
+  // The module comes after the shell's event.
+  await page.route('**/veltoriaExt/main-*', async (route) => {
+    await page.waitForLoadState('domcontentloaded');
+    await route.continue();
+  });
+  await signIn(page);
+  await page.goto(`${app.address}/orders.html`);
+  await showDocuments(page, { IS_HOSTED_MODE: false });
+  await page.getByRole('button', { name: 'delivery-note.png' }).click();
+  await page.locator('.documentPage img[src^="blob:"]').first().waitFor();
+  // Without the event, the picture would have come some seconds later.
+  expect(await page.evaluate('veltoriaExtServices.then(() => true)')).toBe(true);
   await page.close();
 });

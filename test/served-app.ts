@@ -5,6 +5,7 @@ import { fileURLToPath } from 'node:url';
 import { chromium, type Browser } from 'playwright-core';
 import { preview, type Plugin } from 'vite';
 import { afterAll, beforeAll, inject } from 'vitest';
+import { allowOrigins } from '../scripts/extension-module.ts';
 import { answerOverHttp, answerSocket } from '../server/http.ts';
 import { createSuite, type Suite } from '../server/index.ts';
 
@@ -24,6 +25,7 @@ export type PrepareSuite = (suite: Suite) => void;
 const answerWith = (suite: Suite): Plugin => ({
   name: 'suite-of-the-flow',
   configurePreviewServer({ middlewares, httpServer }) {
+    middlewares.use(allowOrigins);
     middlewares.use((request, response, next) => {
       if (!request.url?.startsWith('/tarvex/')) return next();
       answerOverHttp(request, response, suite).catch(next);
@@ -54,7 +56,8 @@ export async function serveApp(prepareSuite?: PrepareSuite): Promise<ServedApp> 
     logLevel: 'warn',
     plugins: [answerWith(suite), oldPhone(outDir)],
     build: { outDir },
-    preview: { port: 0 },
+    // Pages of other origins ask the stand-in, as in development.
+    preview: { port: 0, cors: false },
   });
   const { port } = server.httpServer.address() as AddressInfo;
   return { address: `http://localhost:${port}`, suite, close: () => server.close() };
