@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, signal, type OnInit } from '@angular/core';
-import { getValidDateString, messageOf } from '../../../base/index.ts';
+import { getValidDateString } from '../../../base/index.ts';
 import { documentDatePattern, type ContentRecord } from '../../../contract/index.ts';
+import { Attempt } from '../../core/attempt.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { applDateFormat } from '../../core/page.ts';
 import { ExtractedFilesService } from './extracted-files.ts';
@@ -42,7 +43,7 @@ import { ExtractedFilesService } from './extracted-files.ts';
     </dl>
     @if (content().extractedData) {
       <h3>Read from the document</h3>
-      <qv-message [loading]="!extractedRows() && !fault()" [failure]="fault()" (retry)="load()" />
+      <qv-message [loading]="loading.isRunning()" [failure]="loading.failure()" (retry)="load()" />
       <dl>
         @for (row of extractedRows(); track row[0]) {
           <dt>{{ row[0] }}</dt>
@@ -55,7 +56,7 @@ import { ExtractedFilesService } from './extracted-files.ts';
 export class ContentDetailsComponent implements OnInit {
   readonly content = input.required<ContentRecord>();
   private readonly files = inject(ExtractedFilesService);
-  protected readonly fault = signal('');
+  protected readonly loading = new Attempt();
   protected readonly extractedRows = signal<[string, string][] | null>(null);
   protected readonly rows = computed(() => {
     const { shDescr, descr, docName, docType, docPages, createdAt, createdBy, REFERENCES } = this.content();
@@ -82,14 +83,12 @@ export class ContentDetailsComponent implements OnInit {
   }
 
   protected async load(): Promise<void> {
-    this.fault.set('');
-    try {
-      const values = await this.files.getData();
-      this.extractedRows.set(
-        Object.entries(values).map(([name, value]) => [name.replaceAll('_', ' '), String(value ?? '')]),
-      );
-    } catch (error) {
-      this.fault.set(messageOf(error));
-    }
+    await this.loading.load(
+      () => this.files.getData(),
+      (values) =>
+        this.extractedRows.set(
+          Object.entries(values).map(([name, value]) => [name.replaceAll('_', ' '), String(value ?? '')]),
+        ),
+    );
   }
 }

@@ -11,8 +11,8 @@ import {
   signal,
 } from '@angular/core';
 import { mdiKeyboardBackspace } from '@mdi/js';
-import { messageOf } from '../../../base/index.ts';
 import type { Course, CourseContent } from '../../../contract/index.ts';
+import { Attempt } from '../../core/attempt.ts';
 import { IconComponent } from '../../core/icon.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { CourseApiService } from './course-api-service.ts';
@@ -41,7 +41,7 @@ const shortLength = 6;
         </button>
         <h3>{{ selectedCourse()!.title }}</h3>
       </div>
-      <qv-message [loading]="!content() && !failure()" [failure]="failure()" (retry)="load()" />
+      <qv-message [loading]="loading.isRunning()" [failure]="loading.failure()" (retry)="load()" />
       @if (content(); as opened) {
         <course-content
           [content]="opened"
@@ -116,7 +116,7 @@ export class CourseLibraryComponent {
     return this.courseLibData().find(({ courseId }) => courseId === opened?.courseId) ?? opened;
   });
   protected readonly content = signal<CourseContent | null>(null);
-  protected readonly failure = signal('');
+  protected readonly loading = new Attempt();
 
   private readonly injector = inject(Injector);
   private isDestroyed = false;
@@ -150,13 +150,8 @@ export class CourseLibraryComponent {
   protected async load(): Promise<void> {
     const course = this.opened()!;
     this.content.set(null);
-    this.failure.set('');
-    try {
-      const content = await this.courseApiService.getContent(course.courseId);
-      if (this.opened() === course) this.content.set(content);
-    } catch (error) {
-      if (this.opened() === course) this.failure.set(messageOf(error));
-    }
+    const ask = () => this.courseApiService.getContent(course.courseId);
+    await this.loading.load(ask, (content) => this.content.set(content));
   }
 
   /** Goes back to the sections, which then show the user's new progress. */
@@ -164,6 +159,7 @@ export class CourseLibraryComponent {
     this.backActions().delete(this.wayBack);
     this.opened.set(null);
     this.content.set(null);
+    this.loading.dropLoad();
     // The player saves its position when it is removed.
     await new Promise<void>((resolve) => afterNextRender(() => resolve(), { injector: this.injector }));
     await this.courseApiService.whenSaved();

@@ -1,11 +1,11 @@
 import { ChangeDetectionStrategy, Component, inject, input, output, signal, type OnInit } from '@angular/core';
-import { messageOf } from '../../../base/index.ts';
 import {
   readTaggedEntries,
   taggedEntriesAction,
   type PluginConfig,
   type TaggedEntry,
 } from '../../../contract/index.ts';
+import { Attempt } from '../../core/attempt.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { isBrowserPage, page } from '../../core/page.ts';
 import type { PluginComponent } from '../../core/plugin-host.ts';
@@ -73,8 +73,8 @@ import { TagDetailsService } from './tag-details.ts';
       }
     </ul>
     <qv-message
-      [loading]="!feedValue() && !fault()"
-      [failure]="fault()"
+      [loading]="loading.isRunning()"
+      [failure]="loading.failure()"
       [empty]="feedValue()?.length === 0 ? 'Nothing is tagged yet. Lists of records offer tags in their menu.' : ''"
       (retry)="load()"
     />
@@ -86,7 +86,7 @@ export class TaggedEntriesComponent implements OnInit, PluginComponent {
 
   protected readonly isBrowser = isBrowserPage();
   protected readonly feedValue = signal<readonly TaggedEntry[] | null>(null);
-  protected readonly fault = signal('');
+  protected readonly loading = new Attempt();
   private readonly service = inject(TagDetailsService);
 
   ngOnInit(): void {
@@ -94,14 +94,9 @@ export class TaggedEntriesComponent implements OnInit, PluginComponent {
   }
 
   protected async load(): Promise<void> {
-    this.fault.set('');
-    try {
-      const parameters = this.service.getEncodedParamString(new Map([['ACTION', taggedEntriesAction]]));
-      const text = await this.service.getTagDetailsResponse(parameters);
-      this.feedValue.set(this.parseEntries(text));
-    } catch (error) {
-      this.fault.set(messageOf(error));
-    }
+    const parameters = this.service.getEncodedParamString(new Map([['ACTION', taggedEntriesAction]]));
+    const ask = async () => this.parseEntries(await this.service.getTagDetailsResponse(parameters));
+    await this.loading.load(ask, (entries) => this.feedValue.set(entries));
   }
   private parseEntries(text: string): TaggedEntry[] {
     try {

@@ -3,6 +3,7 @@ import { mdiMagnify } from '@mdi/js';
 import { messageOf, writeLog } from '../../../base/index.ts';
 import type { Place } from '../../../contract/index.ts';
 import { mapService } from '../../../media/index.ts';
+import { Attempt } from '../../core/attempt.ts';
 import { IconComponent } from '../../core/icon.ts';
 import { MessageComponent } from '../../core/message.ts';
 
@@ -45,7 +46,7 @@ import { MessageComponent } from '../../core/message.ts';
         <qv-icon [path]="icon" />
       </button>
     </div>
-    <qv-message [loading]="isSearching()" [failure]="failure()" />
+    <qv-message [loading]="searching.isRunning()" [failure]="searching.failure()" />
     <ul>
       @for (place of found(); track $index) {
         <li>
@@ -59,29 +60,22 @@ export class PlaceSearchComponent {
   readonly label = input('Find a place');
   readonly chosen = output<Place>();
   protected readonly found = signal<Place[]>([]);
-  protected readonly isSearching = signal(false);
-  protected readonly failure = signal('');
+  protected readonly searching = new Attempt();
   protected readonly icon = mdiMagnify;
-  private latest = '';
 
   protected async find(typed: string): Promise<void> {
-    const text = (this.latest = typed.trim());
+    const text = typed.trim();
     this.found.set([]);
-    this.failure.set('');
-    this.isSearching.set(Boolean(text));
-    if (!text) return;
-    try {
-      const found = await mapService.findPlaces(text);
-      if (text !== this.latest) return;
-      if (found.length === 1) this.choose(found[0]!);
-      else this.found.set(found);
-      if (!found.length) this.failure.set(`No place was found for "${text}".`);
-    } catch (error) {
-      writeLog(`No places: ${messageOf(error)}`);
-      if (text !== this.latest) return;
-      this.failure.set('The search for places does not answer now. Please try again.');
-    }
-    this.isSearching.set(false);
+    if (!text) return this.searching.dropLoad();
+    const ask = async () => {
+      const found = await mapService.findPlaces(text).catch((error: unknown) => {
+        writeLog(`No places: ${messageOf(error)}`);
+        throw new Error('The search for places does not answer now. Please try again.');
+      });
+      if (!found.length) throw new Error(`No place was found for "${text}".`);
+      return found;
+    };
+    await this.searching.load(ask, (found) => (found.length === 1 ? this.choose(found[0]!) : this.found.set(found)));
   }
 
   protected choose(place: Place): void {

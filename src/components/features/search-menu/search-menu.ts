@@ -9,8 +9,8 @@ import {
   type OnInit,
 } from '@angular/core';
 import { mdiRefresh, mdiUpload } from '@mdi/js';
-import { messageOf, pageStore } from '../../../base/index.ts';
-import { lookupSearch, type PluginConfig } from '../../../contract/index.ts';
+import { pageStore } from '../../../base/index.ts';
+import { lookupSearch, matchingItems, type PluginConfig } from '../../../contract/index.ts';
 import { Attempt } from '../../core/attempt.ts';
 import { IconComponent } from '../../core/icon.ts';
 import { keyOf, nameOf, type LookupRow } from '../../core/lookup-rows.ts';
@@ -52,13 +52,12 @@ export class AppSearchMenuComponent implements OnInit, PluginComponent {
   private callFromJsp = false;
   protected readonly objNameInput = signal('');
   protected readonly objDetails = signal<SearchObject | null>(null);
-  protected readonly objFailure = signal('');
+  protected readonly opening = new Attempt();
   private readonly pophelpDataSource = signal<readonly LookupRow[]>([]);
   protected readonly fieldValue = signal('');
   protected readonly listing = new Attempt();
   protected readonly objects = computed(() => {
-    const text = this.fieldValue().trim().toLowerCase();
-    return this.pophelpDataSource().filter(({ id }) => id.toLowerCase().includes(text));
+    return matchingItems(this.pophelpDataSource(), this.fieldValue(), ({ id }) => id);
   });
   protected readonly emptyNote = computed(() =>
     this.objects().length || this.listing.isRunning() || this.listing.failure() ? '' : 'There is no such object.',
@@ -104,14 +103,11 @@ export class AppSearchMenuComponent implements OnInit, PluginComponent {
   protected async getObjectXmlDetails(objName: string): Promise<void> {
     this.objNameInput.set(objName);
     this.popHelpDisp.set(false);
-    this.objFailure.set('');
     if (this.objDetails()?.objName !== objName) this.objDetails.set(null);
-    try {
-      const details = await this.service.findObject(objName);
-      if (this.objNameInput() === objName) this.objDetails.set(details);
-    } catch (error) {
-      if (this.objNameInput() === objName && !this.objDetails()) this.objFailure.set(messageOf(error));
-    }
+    await this.opening.load(
+      () => this.service.findObject(objName),
+      (details) => this.objDetails.set(details),
+    );
   }
 
   protected getbckGrounJobData(): void {

@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, inject, input, signal, type OnInit } from '@angular/core';
 import { formatDate, messageOf, writeLog } from '../../../base/index.ts';
 import type { BackgroundJob } from '../../../contract/index.ts';
+import { Attempt } from '../../core/attempt.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { openOverlay } from '../../core/open-overlay.ts';
 import { BackgroundJobStatusComponent } from '../../dashboards/tiles/background-jobs/job-status.ts';
@@ -21,9 +22,9 @@ import { SearchMenuService } from './search-menu-service.ts';
   template: `
     <span aria-hidden="true">Since</span>
     <qv-date-input label="Since" [dateFormat]="dateFormat" [qvValue]="fromDate()" (qvChange)="changeDay($event)" />
-    <qv-message [loading]="isLoading() && !isUploadStatus()" [failure]="failure()" (retry)="load()" />
-    @if (isUploadStatus() && (!failure() || responseData().data.length)) {
-      <background-job-status [dashboardData]="responseData()" (refresh)="isLoading() || load()" />
+    <qv-message [loading]="loading.isRunning() && !isUploadStatus()" [failure]="loading.failure()" (retry)="load()" />
+    @if (isUploadStatus() && (!loading.failure() || responseData().data.length)) {
+      <background-job-status [dashboardData]="responseData()" (refresh)="loading.isRunning() || load()" />
     }
   `,
 })
@@ -36,10 +37,7 @@ export class UploadStatusComponent implements OnInit {
   protected readonly fromDate = signal(formatDate(new Date(), this.dateFormat));
   protected readonly responseData = signal<{ data: readonly BackgroundJob[] }>({ data: [] });
   protected readonly isUploadStatus = signal(false);
-  protected readonly isLoading = signal(false);
-  protected readonly failure = signal('');
-  /** Number of the latest request. Answers to earlier ones are ignored. */
-  private requests = 0;
+  protected readonly loading = new Attempt();
 
   ngOnInit(): void {
     void this.load();
@@ -53,31 +51,22 @@ export class UploadStatusComponent implements OnInit {
 
   /** Loads the uploads. The earlier ones stay when the answer is empty or cannot be read. */
   protected async load(): Promise<void> {
-    const request = ++this.requests;
     const objectParameter: Record<string, string> = this.objName() ? { obj_name: this.objName() } : {};
-    this.isLoading.set(true);
-    let failure = '';
-    try {
-      const text = await this.service.uploadStatus({
-        ...objectParameter,
-        from_date: this.fromDate(),
-        action: 'fromExcel',
-      });
-      if (request !== this.requests) return;
-      try {
-        const data = this.service.readJobs(text);
-        if (data) this.responseData.set({ data });
-      } catch (error) {
-        writeLog(`Exception while emiting..... ${messageOf(error)}`);
-        failure = this.service.getErrorData(text)[0] || 'The answer of the server cannot be read. Please try again.';
-      }
-      this.isUploadStatus.set(true);
-    } catch (error) {
-      failure = messageOf(error);
-    }
-    if (request !== this.requests) return;
-    this.failure.set(failure);
-    this.isLoading.set(false);
+    const question = { ...objectParameter, from_date: this.fromDate(), action: 'fromExcel' };
+    await this.loading.load(
+      () => this.service.uploadStatus(question),
+      (text) => {
+        this.isUploadStatus.set(true);
+        try {
+          const data = this.service.readJobs(text);
+          if (data) this.responseData.set({ data });
+        } catch (error) {
+          writeLog(`Exception while emiting..... ${messageOf(error)}`);
+          const [reason] = this.service.getErrorData(text);
+          throw new Error(reason || 'The answer of the server cannot be read. Please try again.');
+        }
+      },
+    );
   }
 }
 

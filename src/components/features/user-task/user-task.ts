@@ -14,6 +14,7 @@ import { MatFormFieldModule } from '@angular/material/form-field';
 import { MatInputModule } from '@angular/material/input';
 import { messageOf, plainAlert } from '../../../base/index.ts';
 import type { DashboardRow, PluginConfig, UserTaskField } from '../../../contract/index.ts';
+import { Attempt } from '../../core/attempt.ts';
 import { FormWork } from '../../core/kept-work.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { compDataOf, type PluginComponent } from '../../core/plugin-host.ts';
@@ -63,7 +64,7 @@ import { addressOfLookup, type SuggestItem } from '../../kit/suggestions.ts';
     }
   `,
   template: `
-    <qv-message [loading]="!fields().length && !loadFailure()" [failure]="loadFailure()" (retry)="load()" />
+    <qv-message [loading]="loading.isRunning()" [failure]="loading.failure()" (retry)="load()" />
     <form (submit)="$event.preventDefault(); save()">
       @for (field of fields(); track field.name) {
         <div class="qv-task-field">
@@ -110,8 +111,7 @@ export class UserTaskComponent implements OnInit, PluginComponent {
   readonly selected = output<unknown>();
 
   protected readonly fields = signal<UserTaskField[]>([]);
-  /** The error message when the form cannot be loaded. */
-  protected readonly loadFailure = signal('');
+  protected readonly loading = new Attempt();
   protected readonly saveFailure = signal('');
   protected readonly isSaving = signal(false);
   protected readonly addressOfLookup = addressOfLookup;
@@ -140,10 +140,8 @@ export class UserTaskComponent implements OnInit, PluginComponent {
   isUnsaved = (): boolean => this.isDirty;
 
   protected async load(): Promise<void> {
-    this.loadFailure.set('');
-    try {
-      const fields = await this.service.getFields();
-      const entered = await this.work.find();
+    const ask = async () => ({ fields: await this.service.getFields(), entered: await this.work.find() });
+    await this.loading.load(ask, ({ fields, entered }) => {
       if (entered) {
         this.values.set(entered.values);
         this.names = entered.names;
@@ -151,9 +149,7 @@ export class UserTaskComponent implements OnInit, PluginComponent {
       }
       this.initialNames = { ...this.names };
       this.fields.set(fields);
-    } catch (error) {
-      this.loadFailure.set(messageOf(error));
-    }
+    });
   }
 
   protected enter({ name }: UserTaskField, value: string): void {

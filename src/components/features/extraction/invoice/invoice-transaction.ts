@@ -21,6 +21,7 @@ import {
   type ExtractedData,
   type PluginConfig,
 } from '../../../../contract/index.ts';
+import { Attempt } from '../../../core/attempt.ts';
 import { KeptWork } from '../../../core/kept-work.ts';
 import { MessageComponent } from '../../../core/message.ts';
 import { page } from '../../../core/page.ts';
@@ -76,9 +77,8 @@ export class InvoiceTransactionComponent implements OnInit, PluginComponent {
   protected readonly showAdd = computed(() => !this.docDetails());
   protected readonly isPdf = computed(() => kindOfAttachment(this.docDetails()?.type ?? '') === 'pdf');
   protected readonly data = signal<ExtractedData | null>(null);
-  protected readonly isReading = signal(false);
+  protected readonly reading = new Attempt();
   protected readonly isSending = signal(false);
-  protected readonly fault = signal('');
   protected readonly headerNames = computed(() => Object.keys(this.data()?.header ?? {}));
   /** Columns of the lines. Their widths, in percent, depend on the longest text in each. */
   protected readonly columns = computed(() => {
@@ -89,7 +89,7 @@ export class InvoiceTransactionComponent implements OnInit, PluginComponent {
     return names.map((name, index) => ({ name, width: (100 * lengths[index]!) / totalLength }));
   });
   protected readonly canSend = computed(
-    () => Boolean(this.data()?.lines?.length) && !this.isReading() && !this.isSending(),
+    () => Boolean(this.data()?.lines?.length) && !this.reading.isRunning() && !this.isSending(),
   );
 
   private readonly service = inject(InvoiceTransactionService);
@@ -140,7 +140,7 @@ export class InvoiceTransactionComponent implements OnInit, PluginComponent {
     this.rules.begin(document.name);
     this.docDetails.set(document);
     this.data.set(null);
-    this.fault.set('');
+    this.reading.dropLoad();
     this.isChanged = false;
     this.reference = String(getRandomNumber());
   }
@@ -160,15 +160,10 @@ export class InvoiceTransactionComponent implements OnInit, PluginComponent {
   protected async extractValues(): Promise<void> {
     const document = this.docDetails();
     if (!document) return;
-    this.isReading.set(true);
-    this.fault.set('');
-    try {
-      const data = await this.service.extract(document);
-      if (document === this.docDetails()) this.data.set(data);
-    } catch (error) {
-      if (document === this.docDetails()) this.fault.set(messageOf(error));
-    }
-    if (document === this.docDetails()) this.isReading.set(false);
+    await this.reading.load(
+      () => this.service.extract(document),
+      (data) => this.data.set(data),
+    );
   }
 
   private updateData(data: ExtractedData): void {
@@ -226,7 +221,7 @@ export class InvoiceTransactionComponent implements OnInit, PluginComponent {
   private clear(): void {
     this.docDetails.set(null);
     this.data.set(null);
-    this.isReading.set(false);
+    this.reading.dropLoad();
     this.isChanged = false;
     void this.storedWork.drop();
   }
