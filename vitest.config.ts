@@ -84,7 +84,8 @@ export default defineConfig({
           include: ['test/**/*.flow.ts'],
           environment: 'node',
           globalSetup: [here('test/built-app.ts')],
-          testTimeout: 60_000,
+          // Several walks share the processors. An element that does not come ends its walk after half a minute.
+          testTimeout: 240_000,
           hookTimeout: 60_000,
           // The flows start after the unit tests, which use all processors.
           sequence: { groupOrder: 1 },

@@ -42,7 +42,7 @@ const walk = (road: string) => async (page: Page) => {
 
 const oldPhone = ['old-phone.html', ['PopoverAttribute']] as const;
 
-describe.runIf(webKit).concurrent('in WebKit', { timeout: 240_000 }, () => {
+describe.runIf(webKit).concurrent('in WebKit', () => {
   test.each(roads)('an iPhone walks the road %s', (road) => visit('', [], walk(road)));
 
   test.each(['first-road', 'dashboards', 'documents', 'calendar', 'social', 'search', 'surveys'])(
