@@ -150,6 +150,16 @@ test.each([
   expect(await userCopy('refresh_datamodel_list-MAYA').read()).toBe(after);
 });
 
+test.each([
+  ['is not there', 'page', ['MAYA/terms', 'terms']],
+  ['cannot be read now', 'status500', ['MAYA/terms']],
+] as const)("a list is read from the right files if the user's own one %s", async (_, trial, files) => {
+  suite.try(trial, { match: 'MAYA/terms' });
+  const text = await offline.readOptionFile('terms').catch(() => '');
+  expect(suite.requests.map(({ url }) => /SCOPE_DATA\/(.*)\.json/.exec(url)?.[1])).toEqual(files);
+  expect(text.includes('Cash')).toBe(files.length > 1);
+});
+
 test('options of list fields come from the device, each list under its field', async () => {
   const editor = new offline.MVeltoOffline('sales_order', 'MAYA1');
   await offline.getScopeData(editor, 'sales_order');

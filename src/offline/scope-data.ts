@@ -40,8 +40,9 @@ export async function readOptionFile(name: string): Promise<string> {
     const text = await readScopeFile(name, hasSharedCopy);
     if (isJson(text)) return text;
   } catch (error) {
-    // A server that fails may still have the user's own file.
-    const isMissing = error instanceof SuiteFailure && error.answer?.status === 404;
+    // Servers tell of a missing file by a status or a page. One that fails may still have the user's own file.
+    const hasAnswered = error instanceof SuiteFailure && ['answer', 'errors'].includes(error.reason);
+    const isMissing = hasAnswered && (error.answer?.status ?? 500) < 500;
     if (hasSharedCopy || !isMissing) throw error;
   }
   return readScopeFile(name, true);
