@@ -208,7 +208,8 @@ const documentConversations: Conversation[] = [
       const link = JSON.parse(get('data')) as DocumentLink;
       const document = findDocument(suite.company, link.docId);
       if (!document) return gone(link.fileName);
-      document.recordPaths.push(`${get('OBJ_NAME')}/${link.refId}`);
+      const object = suite.company.objects.find(({ documents }) => documents?.refSeries === link.refSer);
+      document.recordPaths.push(`${object?.name ?? link.refSer}/${link.refId}`);
       return writeDocuments([document.entry]);
     },
   },

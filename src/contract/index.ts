@@ -35,6 +35,7 @@ export * from './lookup-search.ts';
 export * from './maps.ts';
 export * from './master-records.ts';
 export * from './menu.ts';
+export * from './methods.ts';
 export * from './my-places.ts';
 export * from './native-start.ts';
 export * from './notifications.ts';

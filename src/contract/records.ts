@@ -19,8 +19,8 @@ export function attributeRecord<Texts extends Record<string, string>>(tag: strin
 }
 
 /**
- * Parses JSON whose members are texts, but for the named ones, which are numbers. Servers may write a number as a text, a
- * code as a number, and `null` for an empty text.
+ * Parses JSON whose members are texts, but for the named ones, which are numbers. Servers may write a number as a text,
+ * a code as a number, and `null` for an empty text.
  */
 export const parseRecords = (json: string, numbers: readonly string[]): unknown =>
   JSON.parse(json, (name, value: unknown) => {

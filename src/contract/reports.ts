@@ -74,12 +74,12 @@ export function writeReportValues(objName: string, values: Iterable<[name: strin
   return `<?xml version='1.0' encoding='UTF-8'?>${root}`;
 }
 
-/** Writes the column in focus as `TRANS_DOM`. */
-export function writeReportHeader(objName: string, focusedColumn: string): string {
+/** Writes the column in focus as `TRANS_DOM`. That of a process has its rows, too. */
+export function writeReportHeader(objName: string, focusedColumn: string, formNo = 1, rows = ''): string {
   const attributes = {
     objName,
     pageContext: '1',
-    objContext: '1',
+    objContext: String(formNo),
     editFlag: 'E',
     focusedColumn,
     elementName: '',
@@ -91,7 +91,7 @@ export function writeReportHeader(objName: string, focusedColumn: string): strin
   };
   const xml = Object.entries(attributes).map(([name, value]) => xmlElement(name, {}, value));
   const header = xmlElement('header', {}, { xml: xml.join('') });
-  return `<?xml version='1.0' encoding='utf-8'?>${xmlElement('Root', {}, { xml: header })}`;
+  return `<?xml version='1.0' encoding='utf-8'?>${xmlElement('Root', {}, { xml: header + rows })}`;
 }
 
 /** "S" may be printed, "W" was printed already; all others refuse it. */

@@ -1,5 +1,5 @@
 import { buildQueryString, dummyInt, plainAlert } from '../base/index.ts';
-import { expectNoRefusal } from '../contract/index.ts';
+import { expectNoRefusal, longestAddress } from '../contract/index.ts';
 import { getHostUrl } from './address.ts';
 import type { Answer } from './failure.ts';
 import type { Method } from './plain.ts';
@@ -20,7 +20,10 @@ export interface SuiteQuestion extends Omit<RequestOptions, 'isFile' | 'headers'
   /** Path below /tarvex/, or an address as the server gives it: "/a/b.json", "https://…". */
   servlet: string;
   parameters?: Parameters;
-  /** By default POST for a question with a form or JSON, else GET. A POST carries its parameters in the body. */
+  /**
+   * By default POST for a question with a form or JSON, else GET. A POST carries its parameters in the body. So does a
+   * GET that is too long for an address.
+   */
   method?: Method;
   /** Form with files for the suite. The parameters are then part of the address. */
   form?: FormData;
@@ -39,11 +42,15 @@ export function suiteAddress(servlet: string, parameters: Parameters = {}): stri
 function ask(question: SuiteQuestion, isFile = false): Promise<Answer> {
   const { servlet, parameters = {}, form, json, ...rest } = question;
   const isJson = json !== undefined;
-  const { method = form || isJson ? 'POST' : 'GET', ...options } = rest;
+  const { method: askedMethod = form || isJson ? 'POST' : 'GET', ...options } = rest;
+  const isTooLong = askedMethod === 'GET' && queryOf(parameters).length > longestAddress;
+  const method = isTooLong ? 'POST' : askedMethod;
   const inBody = method === 'POST' && !form && !isJson && !options.sendBy;
-  // The time in the address keeps caches from answering.
-  const inAddress = method === 'GET' ? { dummyInt: dummyInt(), ...parameters } : parameters;
-  const request = new VeltoRequestBuilder(method, suiteAddress(servlet, inBody ? {} : inAddress), {
+  // The time in the address keeps caches from answering. The suite also expects it of changes.
+  const time = method === 'GET' || inBody ? { dummyInt: dummyInt() } : {};
+  const address = suiteAddress(servlet, { ...time, ...(inBody ? {} : parameters) });
+  const request = new VeltoRequestBuilder(method, address, {
+    isRepeatable: isTooLong || undefined,
     ...options,
     isFile,
     headers: isJson ? { 'Content-Type': 'application/json' } : undefined,

@@ -2,6 +2,7 @@ import {
   readFieldId,
   writeAttributeNode,
   writeFieldId,
+  writeReportHeader,
   writeRow,
   writeTransaction,
   type FieldId,
@@ -37,13 +38,28 @@ export class FormDataMap {
   /** Rows that the user has removed and the database still has. */
   private removed: TransactionRow[] = [];
 
-  /** Takes an answer of the server: replaces the rows of the requested form, and of other forms that it has rows of. */
+  /** `parentKeyColOf` returns the columns by which a sub-form's rows name the row above, or nothing for a main form. */
+  constructor(private readonly parentKeyColOf: (formNo: number) => string | undefined = () => undefined) {}
+
+  /**
+   * Takes an answer of the server: replaces the rows of the requested form, and of other forms that it has rows of. In a
+   * sub-form, the answer may have only the rows under one row above: all others stay.
+   */
   load(formNo: number, rows: TransactionRow[]): TransactionRow[] {
     for (const loadedForm of new Set([formNo, ...rows.map((row) => row.formNo)])) {
       const formRows = rows.filter((row) => row.formNo === loadedForm);
-      this.setRows(loadedForm, formRows);
+      this.setRows(loadedForm, [...this.getRowsUnderOthers(loadedForm, formRows), ...formRows]);
     }
     return this.getRows(formNo);
+  }
+
+  /** Rows of a sub-form that belong to other rows above than the answered ones. */
+  private getRowsUnderOthers(formNo: number, answered: readonly TransactionRow[]): TransactionRow[] {
+    const columns = this.parentKeyColOf(formNo);
+    if (!columns) return [];
+    const keyOf = ({ values }: TransactionRow) => getPrimaryKeyValue(columns, values);
+    const [keys, ids] = [new Set(answered.map(keyOf)), new Set(answered.map(({ domId }) => domId))];
+    return this.getRows(formNo).filter((row) => !keys.has(keyOf(row)) && !ids.has(row.domId));
   }
 
   /**
@@ -162,10 +178,11 @@ export class FormDataMap {
   getFormXml(formNo: number, domId?: number): string {
     return writeTransaction({ rows: this.getRows(formNo).filter((row) => domId === undefined || row.domId === domId) });
   }
-  /** The chosen rows of a process. */
-  getProcessXml(objName: string): string {
+  /** The chosen rows of a process, and the field that has changed. */
+  getProcessXml(objName: string, { formNo, name }: FieldId): string {
     const rows = [...this.forms.values()].flat().filter(isOwn);
-    return `<Root>${rows.map((row) => writeRow({ ...row, dbId: '', selected: 'Y' }, objName)).join('')}</Root>`;
+    const written = rows.map((row) => writeRow({ ...row, dbId: '', selected: 'Y' }, objName));
+    return writeReportHeader(objName, name, formNo, written.join(''));
   }
 
   /** Hides and shows fields of a row as the answer says, and returns the ids of those that have changed. */

@@ -70,9 +70,7 @@ class CoachingSummary extends FilledPage {
     try {
       const question = {
         servlet: surveyServlet,
-        method: 'POST',
         parameters,
-        isRepeatable: true,
         isPage: true,
       } as const;
       const markup = expectSurvey(await askSuite(question));

@@ -43,6 +43,9 @@ export function throwIfOffline(): void {
   if (isOffline()) throw new SuiteFailure('network', { words: 'This needs a network connection.' });
 }
 
+/** Changes that the suite takes by POST. It takes all others by GET. */
+const postedChanges = ['DELETE_COLLAB_POST', 'MAKE_COMMENT', 'SAVE_POST'];
+
 /** Parameters that identify a change, so that the server carries it out only once, even if it is sent again. */
 const references = ['randomStr', 'attachmentList'];
 
@@ -51,7 +54,7 @@ export async function sendChange(action: string, parameters: Parameters, servlet
   throwIfOffline();
   return askForChange({
     servlet,
-    method: 'POST',
+    method: postedChanges.includes(action) ? 'POST' : 'GET',
     parameters: { action, ...parameters },
     isRepeatable: references.some((name) => name in parameters),
     patience: 30_000,

@@ -7,6 +7,7 @@ import {
   type VeltoCollabDataWrapper,
 } from '../../contract/index.ts';
 import { sendChange, cachedList } from './ask.ts';
+import { newReference } from './discussion.ts';
 
 /** The groups that the user belongs to. */
 export const listGroups = () =>
@@ -41,5 +42,6 @@ export const leaveGroup = ({ groupId, groupName, isApprove }: VeltoCollabDataWra
     GROUP_ID: groupId,
     GRP_NAME: groupName,
     ACCEPT_OPT: isApprove === 'N' ? 'No' : 'Yes',
+    randomStr: newReference(),
     GROUP_DETAILS: writeGroupDetails({}, { added: [], removed: [me()] }),
   });

@@ -126,7 +126,8 @@ export class CommentsPlugin extends Panel {
       END: count,
       IS_TOP_LEVEL: isTopLevel,
     };
-    this.addComments(parseJson<CommentList>(await askSuite({ servlet: socialServlet, parameters, quiet: true })));
+    const question = { servlet: socialServlet, method: 'POST', parameters, isRepeatable: true, quiet: true } as const;
+    this.addComments(parseJson<CommentList>(await askSuite(question)));
   }
 
   private async showAll(): Promise<void> {

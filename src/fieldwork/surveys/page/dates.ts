@@ -134,7 +134,7 @@ export class SummaryPeriod {
     const XML_STR = writeSurveyForm({ objName: this.objName, answers: this.page.answers });
     const request = (this.lastRequest = Symbol('tiles'));
     try {
-      const parameters = { ACTION: 'ONCHANGE_SPEC', OBJ_NAME: this.objName, XML_STR };
+      const parameters = { ACTION: 'ONCHANGE_SPEC', XML_STR };
       const question = { servlet: surveyServlet, method: 'POST', parameters, quiet: true, isRepeatable: true } as const;
       const answer = await askSuite(question);
       // The answers on the page have changed since.

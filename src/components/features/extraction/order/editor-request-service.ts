@@ -48,6 +48,9 @@ export class Refusal extends Error {
 const errorsOf = (error: unknown): ServerError[] =>
   error instanceof SuiteFailure && error.reason === 'errors' ? readErrors(error.answer?.text ?? '') : [];
 
+/** Actions that the suite takes by GET. It takes all others by POST. */
+const askedActions = ['CREATE_WIZARD_BEAN', 'OBJ_ITEMCHANGE_DET', 'OBJ_POPHELPINFO_ALL'];
+
 /** Sends the requests of the order editor, and holds the errors of each row. */
 @Injectable()
 export class EditorRequestService {
@@ -70,7 +73,8 @@ export class EditorRequestService {
 
   private async ask(parameters: Record<string, string>): Promise<string> {
     try {
-      const request = { servlet: wizardServlet, method: 'POST', parameters, quiet: true } as const;
+      const method = askedActions.includes(parameters.ACTION!) ? 'GET' : 'POST';
+      const request = { servlet: wizardServlet, method, parameters, quiet: true } as const;
       const send = (signal?: AbortSignal) => page.askSuite({ ...request, isRepeatable: true, signal });
       // `whileSaving` blocks the page, because a text that is typed during the save would not be in the saved order.
       return await (this.isSaving ? whileSaving(send) : send());

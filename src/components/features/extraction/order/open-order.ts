@@ -101,7 +101,7 @@ export class OpenOrder {
       ACTION,
       OBJ_NAME,
       EDITOR_ID,
-      EDIT_FLAG,
+      ...(ACTION === 'FIRST_CALL' && { EDIT_FLAG }),
       FORM_NO: String(formNo),
       ...parameters,
     });

@@ -35,7 +35,7 @@ export class OrderDocuments {
     return document;
   }
   private async link({ id, name, type }: ShownDocument): Promise<void> {
-    const { OBJ_NAME, REF_SER } = this.editorData;
+    const { REF_SER } = this.editorData;
     const link: DocumentLink = {
       docId: id,
       refSer: REF_SER,
@@ -45,7 +45,7 @@ export class OrderDocuments {
       fileName: name,
       refDescr: name,
     };
-    const parameters = { ACTION: 'SAVE_TRAN_LIKN', OBJ_NAME, data: JSON.stringify(link) };
+    const parameters = { ACTION: 'SAVE_TRAN_LIKN', data: JSON.stringify(link) };
     await page.askSuite({ servlet: documentServlet, method: 'POST', parameters, isRepeatable: true, quiet: true });
   }
 
