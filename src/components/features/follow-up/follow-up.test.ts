@@ -92,6 +92,18 @@ test('an action gets its e-mail; a search that fails leaves the list as it was',
   await expect.poll(() => lines()[1]).toBe('Tell the depot what to pack Confirmed · E-mail PACK_LIST');
 });
 
+test('a late list does not lead back to an object that the user has left', async () => {
+  await search('visit');
+  await press('Add');
+  await enter('What to do', 'Call back');
+  suite.try('delay', { match: 'SEARCH_FOLLOW_UP', milliseconds: 800 });
+  await press('Save');
+  await expect.poll(() => document.querySelector('.qv-overlay')).toBeNull();
+  await press('Previous');
+  await new Promise((resolve) => setTimeout(resolve, 900));
+  expect(page.getByRole('button', { name: 'Previous' }).query()).toBeNull();
+});
+
 test('a format is saved when the server answers in a sentence, which is shown', async () => {
   const showAlert = vi.fn();
   replacePlainAlert(showAlert);

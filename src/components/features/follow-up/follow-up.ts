@@ -23,6 +23,7 @@ import {
   type PluginConfig,
   type SmsFormat,
 } from '../../../contract/index.ts';
+import { Attempt } from '../../core/attempt.ts';
 import { IconComponent } from '../../core/icon.ts';
 import { FormWork } from '../../core/kept-work.ts';
 import { MessageComponent } from '../../core/message.ts';
@@ -74,8 +75,8 @@ export class FollowUpActionsComponent implements OnInit, PluginComponent {
   /** The actions that the last search has found, and their object. */
   protected readonly respData = signal<readonly FollowUpAction[]>([]);
   protected readonly shownObject = signal('');
-  protected readonly isSearching = signal(false);
-  protected readonly fault = signal<{ message: string; retry: () => void } | null>(null);
+  protected readonly listing = new Attempt();
+  protected readonly searching = new Attempt();
 
   private actionTitle = '';
   private viewMode: ViewMode = 'Add';
@@ -104,30 +105,21 @@ export class FollowUpActionsComponent implements OnInit, PluginComponent {
   protected previous(): void {
     this.shownObject.set('');
     this.respData.set([]);
-    this.fault.set(null);
+    this.searching.dropLoad();
   }
 
   protected async getObjNameList(): Promise<void> {
-    this.fault.set(null);
-    try {
-      this.objNameDrpDownList.set(await this.service.findObjects(this.inputObjName()));
-    } catch (error) {
-      this.fault.set({ message: messageOf(error), retry: () => void this.getObjNameList() });
-    }
+    const ask = () => this.service.findObjects(this.inputObjName());
+    await this.listing.load(ask, (names) => this.objNameDrpDownList.set(names));
   }
 
   protected async srchActions(): Promise<void> {
     const objName = this.inputObjName();
-    if (this.isSearching()) return;
-    this.fault.set(null);
-    this.isSearching.set(true);
-    try {
-      this.respData.set(await this.service.search(objName));
+    const ask = () => this.service.search(objName);
+    await this.searching.load(ask, (actions) => {
+      this.respData.set(actions);
       this.shownObject.set(objName);
-    } catch (error) {
-      this.fault.set({ message: messageOf(error), retry: () => void this.srchActions() });
-    }
-    this.isSearching.set(false);
+    });
   }
 
   protected add(): void {
