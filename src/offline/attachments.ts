@@ -26,11 +26,26 @@ export function addCachingKeyToLocalStorage(
   if (id) deviceValue(attachmentsKey(objName + editorId)).changeList((ids) => [...new Set([...ids, id])]);
 }
 
+function dropFiles(cachingIds: string[]): void {
+  if (cachingIds.length) uploader.drop(cachingIds).catch((error) => debugLog(`forgetAttachments: ${messageOf(error)}`));
+}
+
 /** Deletes the files of a transaction that the user has given up: those in its list, and `moreIds`. */
 export function forgetAttachments(dataKey: string, moreIds: string[] = []): void {
   const ids = [...new Set([...moreIds, ...cachedAttachments(dataKey)])];
   void deviceValue(attachmentsKey(dataKey)).remove();
-  if (ids.length) uploader.drop(ids).catch((error) => debugLog(`forgetAttachments: ${messageOf(error)}`));
+  dropFiles(ids);
+}
+
+/**
+ * Deletes the files that were added to a waiting transaction by a change which the user has given up. Those that were
+ * saved with the transaction stay.
+ */
+export function forgetUnsavedAttachments(dataKey: string, savedIds: string[]): void {
+  const unsavedIds = cachedAttachments(dataKey).filter((id) => !savedIds.includes(id));
+  if (!unsavedIds.length) return;
+  deviceValue(attachmentsKey(dataKey)).changeList((ids) => ids.filter((id) => !unsavedIds.includes(id)));
+  dropFiles(unsavedIds);
 }
 
 /** Files that the server has refused. */

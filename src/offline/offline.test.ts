@@ -296,6 +296,30 @@ describe('a sync run', () => {
     expect(arrived()).toEqual(['trip 1']);
   });
 
+  test('keeps the files of a waiting order when a later change is given up, and drops those of the change', async () => {
+    const drop = vi.fn().mockResolvedValue(undefined);
+    offline.registerAttachmentUploader({ drop });
+    const editor = enter('trip 1');
+    const addFile = ({ cachingId, editorId }: offline.MVeltoOffline) =>
+      offline.addCachingKeyToLocalStorage(cachingId, 'sales_order', editorId);
+    const reopen = async () =>
+      new offline.MVeltoOffline('sales_order', editor.editorId, (await offline.listWaiting())[0]);
+    addFile(editor);
+    await keep(editor);
+    offline.closeOffline(editor);
+    const change = await reopen();
+    addFile(change);
+    offline.closeOffline(change);
+    expect(drop.mock.calls).toEqual([[[change.cachingId]]]);
+    const savedChange = await reopen();
+    addFile(savedChange);
+    await keep(savedChange);
+    offline.closeOffline(savedChange);
+    expect(drop).toHaveBeenCalledTimes(1);
+    expect((await offline.listWaiting())[0]!.attachments).toEqual([editor.cachingId, savedChange.cachingId]);
+    offline.registerAttachmentUploader({ drop: async () => {} });
+  });
+
   test('sends the files of saved records, though a transaction is refused', async () => {
     const uploadLoose = vi.fn().mockResolvedValue(undefined);
     offline.registerAttachmentUploader({ uploadLoose });

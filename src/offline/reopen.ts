@@ -1,11 +1,11 @@
 import { openScreen, VeltoGlobal } from '../base/index.ts';
 import { MenuEntry } from '../contract/index.ts';
-import { forgetAttachments } from './attachments.ts';
+import { forgetAttachments, forgetUnsavedAttachments } from './attachments.ts';
 import { reserve, isReservedHere, isSendingAnywhere, release } from './holds.ts';
 import { objTypeOf, readWaitingForms, type WaitingTransaction } from './kept.ts';
 import { offlineNews } from './news.ts';
 import { MVeltoOffline } from './transaction.ts';
-import { readChangedForms } from './unfinished.ts';
+import { readChangedForms, unfinishedTransactions } from './unfinished.ts';
 
 const isOfflineEnabled = (): string => String(!VeltoGlobal.getInstance().isHostedMode());
 
@@ -66,6 +66,9 @@ export async function navigateToEditor(waiting: WaitingTransaction, title = ''):
  * unsaved changes.
  */
 export function closeOffline(transaction: MVeltoOffline): void {
-  if (!transaction.isStored) forgetAttachments(transaction.objName + transaction.editorId);
+  const { attachments, editorId, isStored, objName } = transaction;
+  const isGivenUp = !unfinishedTransactions().get(editorId);
+  if (!isStored) forgetAttachments(objName + editorId);
+  else if (attachments && isGivenUp) forgetUnsavedAttachments(objName + editorId, attachments);
   if (release(transaction.offlineId) && transaction.isStored) offlineNews.emit('released', transaction);
 }

@@ -36,6 +36,12 @@ function localIdOf(transaction: MVeltoOffline, callerId: string | null): string 
   return withoutSeparators(callerId || first?.values.event_date || first?.dbId || String(transaction.openedAt));
 }
 
+/** Caching ids of all files of a transaction. If the app was killed, web storage may have lost the last ones. */
+function listAttachments({ attachments, cachingId, editorId, isUnfinished, objName }: MVeltoOffline): string[] {
+  const lost = isUnfinished ? [cachingId] : [];
+  return [...new Set([...(attachments ?? []), ...cachedAttachments(objName + editorId), ...lost])];
+}
+
 /** Describes a transaction for the sync run, without its forms. */
 export function descriptionOf(transaction: MVeltoOffline, callerId: string | null = null): Saved {
   const { objName, offlineId, editorId } = transaction;
@@ -43,7 +49,7 @@ export function descriptionOf(transaction: MVeltoOffline, callerId: string | nul
   const localId = localIdOf(transaction, callerId);
   const fileId = `${objName}@${localId}~SEP~${dataKey}`;
   const objType = openedType(objName);
-  return { objName, objType, dataKey, localId, fileId, attachments: cachedAttachments(dataKey), offlineId };
+  return { objName, objType, dataKey, localId, fileId, attachments: listAttachments(transaction), offlineId };
 }
 
 /** Saves a transaction for the next sync. It is on the disk once this has resolved. A rejection has saved nothing. */
@@ -60,6 +66,7 @@ export async function writeOfflineDataToFile(
     throw error;
   });
   transaction.version = waiting.version;
+  transaction.attachments = waiting.attachments;
   syncTodaysDashboard(waiting, forms, 'A');
   updateCacheOfflineIds(objName, title);
   return waiting;

@@ -27,6 +27,10 @@ export class MVeltoOffline {
   readonly isUnfinished: boolean;
   /** Number of its saves, if it waits on the device; otherwise 0. */
   version: number;
+  /** Caching ids of the files that were saved with it. Null if an earlier version of the app has not noted them. */
+  attachments: string[] | null;
+  /** Id under which new files wait. Each change of a waiting transaction has its own, so that it can be given up. */
+  readonly cachingId: string;
   private readonly rows = new Map<number, TransactionRow[]>();
 
   /**
@@ -36,9 +40,17 @@ export class MVeltoOffline {
   constructor(
     readonly objName: string,
     readonly editorId: string,
-    earlier?: { offlineId: string; forms?: FormTexts; version?: number; isUnfinished?: boolean },
+    earlier?: {
+      offlineId: string;
+      forms?: FormTexts;
+      version?: number;
+      isUnfinished?: boolean;
+      attachments?: string[] | null;
+    },
   ) {
     this.version = earlier?.version ?? 0;
+    this.attachments = earlier?.attachments ?? (this.isStored ? null : []);
+    this.cachingId = `A${editorId}${this.isStored ? `_${this.version}` : ''}`;
     this.isInOfflineEdit = this.isStored;
     this.isUnfinished = earlier?.isUnfinished ?? false;
     this.offlineId = earlier?.offlineId ?? newOfflineId();

@@ -1,6 +1,6 @@
 import { holdWork, isHeldHere, releaseWork, VeltoConstants } from '../base/index.ts';
 import { currentOwner } from '../storage/index.ts';
-import { cachedAttachments } from './attachments.ts';
+import { cachedAttachments, forgetUnsavedAttachments } from './attachments.ts';
 import { defineDrafts } from './drafts.ts';
 import { listWaiting, type WaitingTransaction } from './kept.ts';
 import type { FormTexts, MVeltoOffline } from './transaction.ts';
@@ -16,6 +16,8 @@ export interface Unfinished {
   offlineId: string;
   /** Version of the waiting transaction that the user was changing; 0 for a transaction that was not stored yet. */
   version?: number;
+  /** Caching ids of the files that were saved with it. Those that the change has added are not among them. */
+  attachments?: string[] | null;
   /** Whether only the server can save it. */
   needsServer?: boolean;
   /** Id under which the server was asked to save it, if it had not answered: it may be there already. */
@@ -37,7 +39,7 @@ export const currentApplicationAndSite = () => `${VeltoConstants.conApplNm} ${cu
 
 /** Keeps the entered forms of an open transaction. */
 export function keepUnfinished(
-  { objName, editorId, offlineId, version, forms }: MVeltoOffline,
+  { objName, editorId, offlineId, version, attachments, forms }: MVeltoOffline,
   details: Pick<
     Unfinished,
     'objType' | 'title' | 'key' | 'needsServer' | 'finishId' | 'wizardParameters' | 'documentName'
@@ -45,7 +47,7 @@ export function keepUnfinished(
 ): void {
   holdWork(editorId);
   const applicationAndSite = currentApplicationAndSite();
-  const transaction = { ...details, applicationAndSite, objName, offlineId, version, forms: [...forms] };
+  const transaction = { ...details, applicationAndSite, objName, offlineId, version, attachments, forms: [...forms] };
   unfinishedTransactions().set(editorId, transaction);
 }
 
@@ -89,7 +91,12 @@ export async function readChangedForms({ offlineId }: WaitingTransaction): Promi
 export async function forgetChanges(changedId: string): Promise<void> {
   const transactions = unfinishedTransactions();
   await transactions.load();
-  for (const id of transactions.subjects) if (transactions.get(id)!.offlineId === changedId) transactions.delete(id);
+  for (const id of transactions.subjects) {
+    const { attachments, objName, offlineId } = transactions.get(id)!;
+    if (offlineId !== changedId) continue;
+    transactions.delete(id);
+    if (attachments) forgetUnsavedAttachments(objName + id, attachments);
+  }
 }
 
 /** Caching ids of the files that belong to unfinished transactions. */

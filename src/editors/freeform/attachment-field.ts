@@ -2,7 +2,7 @@ import { getRandomNumber, VeltoGlobal } from '../../base/index.ts';
 import { readFieldId, type DocumentEntry } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
 import { tellFailure } from '../../net/index.ts';
-import { addCachingKeyToLocalStorage } from '../../offline/index.ts';
+import { addCachingKeyToLocalStorage, type MVeltoOffline } from '../../offline/index.ts';
 import type { DoneEvent, PluginOptions } from '../../plugins/index.ts';
 import { InputField, type FieldSettings } from '../../widgets/index.ts';
 import type { OpenTransaction } from '../transaction/index.ts';
@@ -46,7 +46,7 @@ export class AttachmentField extends InputField<HTMLDivElement, AttachmentSettin
       const plugin = new AttachmentsPlugin();
       plugin.init(this.getOptions());
       plugin.setEditTableMode(this.settings.isCell === true);
-      if (transaction.offline) plugin.setOffline(true, this.createCachingId());
+      if (transaction.offline) plugin.setOffline(true, this.noteCachingId(transaction.offline));
       plugin.addHandler({
         onDone: (event) => this.onDone(event),
         onViewed: (document, since) => this.onViewed(document, since),
@@ -76,10 +76,8 @@ export class AttachmentField extends InputField<HTMLDivElement, AttachmentSettin
     };
   }
 
-  /** Returns the id under which new files wait on the device, so that they are sent with the transaction. */
-  private createCachingId(): string {
-    const { objName, editorId } = this.settings.transaction;
-    const cachingId = `A${editorId}`;
+  /** Notes the id under which new files wait on the device, so that they are sent with the transaction. */
+  private noteCachingId({ cachingId, editorId, objName }: MVeltoOffline): string {
     addCachingKeyToLocalStorage(cachingId, objName, editorId);
     return cachingId;
   }
