@@ -42,6 +42,7 @@ export class OpenTransaction extends TransactionState {
   /** Whether the transaction waits until its user has signed in again. */
   isLaidAside = false;
   private isOpen = false;
+  private hasEnded = false;
 
   private readonly lock: StepLock = new StepLock(
     () => this.fields.settle(),
@@ -88,8 +89,9 @@ export class OpenTransaction extends TransactionState {
   keep(): void {
     const { editorId, isChanged, isLaidAside, isSaved, key, objName, offline, start } = this;
     clearTimeout(this.writeTimer);
-    // A late answer may still change a transaction that was laid aside. By then another user may have signed in.
-    if (!isChanged || isLaidAside || isSaved) return;
+    // A late answer may still change a transaction that was laid aside, or given up. By then another user may have
+    // signed in.
+    if (!isChanged || isLaidAside || isSaved || this.hasEnded) return;
     if (VeltoGlobal.getInstance().isHostedMode()) return;
     const copy = new MVeltoOffline(objName, editorId, offline ?? undefined);
     (this.server.device ?? new DeviceSide(this, copy)).writeForms(copy);
@@ -204,6 +206,7 @@ export class OpenTransaction extends TransactionState {
     this.fields.moveOn();
     clearTimeout(this.writeTimer);
     if (this.isLaidAside) return;
+    this.hasEnded = true;
     dropUnfinished(this.editorId);
     const offline = this.offline ?? this.start.waiting;
     if (offline) closeOffline(offline);
