@@ -75,8 +75,8 @@ export const openPageChooser = (
       (input)="searchText.set(box.value)"
     />
     <qv-message
-      [loading]="!library.contentList$() && !library.fault()"
-      [failure]="library.fault()"
+      [loading]="!library.contentList$() && library.loading.isRunning()"
+      [failure]="library.loading.failure()"
       [empty]="library.contentList$() && !foundContents().length ? 'No document matches this search.' : ''"
       (retry)="load()"
     />

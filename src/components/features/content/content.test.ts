@@ -4,10 +4,17 @@ import { page } from 'vitest/browser';
 import { findInLibrary, listContents } from '../../../../server/company/content-library.ts';
 import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
 import { exportToWindow, replacePlainAlert, VeltoGlobal } from '../../../base/index.ts';
-import type { ContentAnswer, ContentRecord, DashboardLink, LinkRequest } from '../../../contract/index.ts';
+import {
+  contentLibrarySource,
+  type ContentAnswer,
+  type ContentRecord,
+  type DashboardLink,
+  type LinkRequest,
+} from '../../../contract/index.ts';
 import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
 import { show } from '../../core/for-tests.ts';
 import { chooseContents } from './choose-contents.ts';
+import { LibraryDocuments } from './documents.ts';
 import { ContentLibraryComponent } from './library.ts';
 import { ContentListComponent } from './list.ts';
 import { SearchByPipe } from './search-by.ts';
@@ -165,6 +172,16 @@ test('a kind of transaction without a name goes by its series', async () => {
   await page.getByRole('combobox', { name: 'Belongs to' }).click();
   await page.getByRole('option', { name: 'S-ORD', exact: true }).click();
   await expect.element(page.getByText('Price list')).toBeVisible();
+});
+
+test('a late list does not take the place of a later one', async () => {
+  const library = new LibraryDocuments();
+  suite.try('delay', { match: contentLibrarySource, milliseconds: 500 });
+  const early = library.loadContentList('');
+  exportToWindow({ askSuite: async () => '{"data": {"userDocContents": [{"docId": "NEW"}]}}' });
+  await library.loadContentList('');
+  await early;
+  expect(library.contentList$()!.userDocContents.map(({ docId }) => docId)).toEqual(['NEW']);
 });
 
 test('no more than two series can be chosen', async () => {

@@ -11,6 +11,7 @@ import {
   type ContentRecord,
   type ContentResult,
 } from '../../../contract/index.ts';
+import { Attempt } from '../../core/attempt.ts';
 import { userName } from '../../core/page.ts';
 import { askForJson, isOutOfReach } from '../../core/server.ts';
 
@@ -18,8 +19,7 @@ import { askForJson, isOutOfReach } from '../../core/server.ts';
 export class LibraryDocuments {
   readonly contentList$ = signal<ContentData | null>(null);
   readonly userRights = signal('');
-  /** The error message when the documents cannot be loaded. */
-  readonly fault = signal('');
+  readonly loading = new Attempt();
   /** True while a copy of the documents is shown, because the server is out of reach. */
   readonly isCopy = signal(false);
 
@@ -48,18 +48,21 @@ export class LibraryDocuments {
 
   /** Loads the documents, or their copy if the server is out of reach. The tag has no effect. */
   async loadContentList(_tag: string): Promise<void> {
-    this.fault.set('');
-    try {
-      const answer = await askForJson<ContentAnswer>({ servlet: contentLibrarySource });
+    const ask = async () => {
+      try {
+        return { answer: await askForJson<ContentAnswer>({ servlet: contentLibrarySource }), isCopy: false };
+      } catch (error) {
+        const copy = isOutOfReach(error) ? this.readCopy() : null;
+        if (!copy) throw error;
+        return { answer: copy, isCopy: true };
+      }
+    };
+    await this.loading.load(ask, ({ answer, isCopy }) => {
       this.showAnswer(answer);
-      componentCopies.put(this.copyKey, JSON.stringify(answer));
-      this.isCopy.set(false);
-    } catch (error) {
-      const copy = isOutOfReach(error) ? this.readCopy() : null;
-      if (copy) this.showAnswer(copy);
-      else this.fault.set(messageOf(error));
-      this.isCopy.set(copy !== null);
-    }
+      this.isCopy.set(isCopy);
+      if (!isCopy) componentCopies.put(this.copyKey, JSON.stringify(answer));
+    });
+    if (this.loading.failure()) this.isCopy.set(false);
   }
   private showAnswer(answer: ContentAnswer): void {
     if (!answer.data) throw new Error(answer.result?.message || 'The server has sent no documents. Please try again.');

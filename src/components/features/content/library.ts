@@ -59,8 +59,8 @@ export interface LibraryResponse {
           <p class="qv-library-note">You are offline. This is what you last saw.</p>
         }
         <qv-message
-          [loading]="!library.contentList$() && !library.fault()"
-          [failure]="library.fault()"
+          [loading]="!library.contentList$() && library.loading.isRunning()"
+          [failure]="library.loading.failure()"
           (retry)="load()"
         />
       }
@@ -107,7 +107,8 @@ export class ContentLibraryComponent implements PluginComponent {
     });
     this.library.onAssocOption.pipe(takeUntilDestroyed()).subscribe((isOpen) => this.showAssociation(isOpen));
     // A screen that shows a copy or an error is updated when the network is back.
-    const loadAgain = () => !this.response() && (this.library.isCopy() || this.library.fault()) && void this.load();
+    const loadAgain = () =>
+      !this.response() && (this.library.isCopy() || this.library.loading.failure()) && void this.load();
     window.addEventListener('online', loadAgain);
     inject(DestroyRef).onDestroy(() => {
       window.removeEventListener('online', loadAgain);
