@@ -15,8 +15,8 @@ export function signIn(suite: TestSuite, userId: string, application = 'SFA'): v
 /** A phone on which the user has just signed in. Nothing is stored on it, and the suite answers until the test ends. */
 export function startSession(userId = 'MAYA', application = 'SFA'): TestSuite {
   localStorage.clear();
-  // What the test stores comes after it.
-  void VeltoStorageIndexedDB.clearIDBData();
+  // What the test stores comes after it. Where the database does not open in time, only tests that need it fail.
+  VeltoStorageIndexedDB.clearIDBData().catch(() => {});
   const suite = startSuite();
   onTestFinished(suite.stop);
   Object.assign(VeltoConstants, constants, { hostUrl: location.origin, deviceUuid: 'd' });
