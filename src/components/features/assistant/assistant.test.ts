@@ -12,6 +12,7 @@ import { VXQAssistantComponent } from './assistant.ts';
 import { AssistantPairComponent } from './assistant-for-tests.ts';
 import { VXQIntentService } from './intent-service.ts';
 import { getInvocationTemplate } from './invocation.ts';
+import { VXQResponse } from './response.ts';
 import { TimeAgoPipe } from './time-ago.ts';
 
 let suite: TestSuite;
@@ -185,6 +186,12 @@ test('a bare list of intents is read, and one without arguments is carried out a
   await open();
   await page.getByRole('button', { name: 'Show my open orders' }).click();
   await expect.poll(() => messages().at(-1)).toMatch(/^SO-1121/);
+});
+
+test('parts of an answer that are null are empty', () => {
+  const message = new VXQResponse('tessel', 'Please wait...', true);
+  message.setTemplateResponse(JSON.parse('{"response": null, "template": null}') as object);
+  expect([message.response, message.template]).toEqual(['', '']);
 });
 
 test('names of arguments are literal, and the longer one counts', () => {

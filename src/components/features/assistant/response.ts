@@ -1,4 +1,5 @@
 import { signal } from '@angular/core';
+import { nullToEmpty } from '../../../base/index.ts';
 import type { IntentResponse } from '../../../contract/index.ts';
 
 interface Content {
@@ -50,8 +51,14 @@ export class VXQResponse {
     this.content.update((content) => ({ ...content, isWaiting, failure: '' }));
   }
 
-  setTemplateResponse({ response = '', template = '', modelName = '' }: Partial<IntentResponse>): void {
-    this.content.update((content) => ({ ...content, response, template, modelName }));
+  /** Shows the parts of an answer. Those that are missing or null are empty. */
+  setTemplateResponse({ response, template, modelName }: Partial<IntentResponse>): void {
+    this.content.update((content) => ({
+      ...content,
+      response: Array.isArray(response) ? response : nullToEmpty(response),
+      template: nullToEmpty(template),
+      modelName: nullToEmpty(modelName),
+    }));
   }
 
   fail(failure: string): void {
