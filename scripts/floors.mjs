@@ -1,5 +1,5 @@
-// Lint rules of the house: imports run down the floors only, a folder is entered by its index.ts, and one folder writes a
-// field of the shared state.
+// Lint rules of the house: imports run down the floors only, a folder is entered by its index.ts, and one folder writes
+// a field of the shared state.
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, relative, resolve, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -95,7 +95,7 @@ const imports = {
       const path = node.source?.value;
       if (typeof path !== 'string' || !path.startsWith('.')) return;
       const file = context.filename;
-      if (file.endsWith('.test.ts')) return;
+      if (isTest(file)) return;
       const fault = faultOf(file, resolve(dirname(file), path), node.importKind === 'type');
       if (fault) context.report({ node, message: fault });
     };

@@ -42,8 +42,8 @@ export class FormDataMap {
   constructor(private readonly parentKeyColOf: (formNo: number) => string | undefined = () => undefined) {}
 
   /**
-   * Takes an answer of the server: replaces the rows of the requested form, and of other forms that it has rows of. In a
-   * sub-form, the answer may have only the rows under one row above: all others stay.
+   * Takes an answer of the server: replaces the rows of the requested form, and of other forms that it has rows of. In
+   * a sub-form, the answer may have only the rows under one row above: all others stay.
    */
   load(formNo: number, rows: TransactionRow[]): TransactionRow[] {
     for (const loadedForm of new Set([formNo, ...rows.map((row) => row.formNo)])) {
