@@ -189,6 +189,8 @@ describe('rows that the server offers', () => {
     await press('Abort');
 
     await openScreen('editor', entry, { mode: 'A' });
+    // The device has seen no new order yet.
+    await press('Go on');
     await find('.main-flowpanel-container');
     transaction().fields.fill({ 'Detail1.1.cust_code': 'C1001', 'Detail1.1.visited_on': '01/01/2027' });
     await press('Next');

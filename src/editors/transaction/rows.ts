@@ -1,5 +1,6 @@
 import { readTransaction, type TransactionRow } from '../../contract/index.ts';
 import { isOwn, taxForm } from '../../objects/index.ts';
+import { completeParentKeys } from './parent-keys.ts';
 import type { RowStore } from './row-store.ts';
 import type { ServerSide } from './server.ts';
 import type { TransactionState } from './state.ts';
@@ -129,6 +130,7 @@ export class Rows {
   /** Replaces the rows of a form by those that the server has changed. */
   replace(rows: TransactionRow[], formNo = this.transaction.pages.current.formNo): void {
     const { data, pages } = this.transaction;
+    completeParentKeys(this.transaction, rows, formNo, pages.current.above?.row);
     data.load(formNo, rows);
     this.transaction.isChanged = true;
     pages.redraw();

@@ -28,7 +28,7 @@ export class TransactionState {
   private hasChanges = false;
 
   /** Rows of all forms. Pages read them; they set values through `fields`. */
-  readonly data = new FormDataMap();
+  readonly data = new FormDataMap((formNo) => this.details.getForm(formNo)?.parentKeyCol);
   readonly pages = new OpenPages(this.data, this.events);
 
   constructor(readonly start: EditorStart) {

@@ -102,6 +102,27 @@ describe.each([
   });
 });
 
+test('an answer with the rows under one product leaves those under the others', async () => {
+  const suite = startSession();
+  // Saving a sample is answered with the samples of its product only.
+  rewriteAnswers(suite, (text, request) => {
+    const [, item] =
+      /<item_code>(?:<!\[CDATA\[)?(I\d+)/.exec(new URLSearchParams(request).get('DETAIL_XML') ?? '') ?? [];
+    const isOther = (row: string) => !row.includes(item!);
+    return item ? text.replace(/<Detail3 [^]*?<\/Detail3>/g, (row) => (isOther(row) ? '' : row)) : null;
+  });
+  const transaction = await openVisit({ mode: 'E', key: 'V-1002' });
+  await transaction.mainForms.next();
+  const before = transaction.data.getRows(3);
+  expect(before).toHaveLength(1);
+  await addProduct(transaction, 'I2001');
+  await addSample(transaction, 'B1');
+  expect(transaction.data.getRows(3).map(({ values }) => values.batch)).toEqual([before[0]!.values.batch, 'B1']);
+  await transaction.rows.remove(transaction.pages.current.domId);
+  expect(transaction.data.getRows(3)).toHaveLength(1);
+  transaction.end();
+});
+
 test('a sub-form that an item change has locked opens again when the next answer does not lock it', async () => {
   const suite = startSession();
   rewriteAnswers(suite, (text) => text.replace(/<protect_subform>(<!\[CDATA\[\]\]>)?<\/protect_subform>/g, ''));
