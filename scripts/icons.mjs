@@ -27,6 +27,7 @@ const glyphs = {
   P: 'plus',
   Q: 'help',
   R: 'plus-box-multiple-outline',
+  T: 'thumb-down-outline',
   U: 'magnify',
   W: 'flag-checkered',
   j: 'pencil',

@@ -12,7 +12,7 @@ export interface Decision {
 
 export const decisions: Record<SignKind, { name: string; pastTense: string; style: string }> = {
   S: { name: 'Approve', pastTense: 'approved', style: 'doneButtonIcon icon-tick' },
-  R: { name: 'Reject', pastTense: 'rejected', style: 'cancelButtonIcon icon-cancel' },
+  R: { name: 'Reject', pastTense: 'rejected', style: 'deleteIcon icon-reject' },
 };
 
 /** Remarks of decisions that were not sent, by decision and entry. They are shown again, also after a new sign-in. */
