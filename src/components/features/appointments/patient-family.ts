@@ -46,6 +46,9 @@ const optionsOf = (...keys: string[]) => keys.map((key) => ({ key }));
     h3 {
       font-size: var(--text-m);
     }
+    #attachment:not(:empty) {
+      margin-bottom: var(--space-4);
+    }
   `,
   template: `
     @if (doctorAppoitmentStatus()) {
@@ -55,6 +58,7 @@ const optionsOf = (...keys: string[]) => keys.map((key) => ({ key }));
     <div #documents id="attachment"></div>
     <dynamic-form-builder
       buttonLabel="Add"
+      [hidden]="!isShown()"
       [fields]="getFields"
       [errorFlag]="errorFlag()"
       [work]="work"
@@ -84,6 +88,8 @@ export class PatientFamilyComponent {
   protected readonly errorFlag = signal(false);
   protected readonly saving = new Attempt();
   protected readonly hasDocuments = signal(false);
+  /** Whether the form shows. It waits for the documents above it, which would move it away from the finger. */
+  protected readonly isShown = signal(false);
   private readonly documents = viewChild.required<ElementRef<HTMLElement>>('documents');
   private readonly service = inject(DoctorService);
   protected readonly work = new FormWork('patient-family');
@@ -106,7 +112,9 @@ export class PatientFamilyComponent {
   }
   private async showDocuments(): Promise<void> {
     const { objName, refSeries } = familyDocuments;
-    const documents = page.addAttachment(objName, refSeries, await this.refId);
+    const refId = await this.refId;
+    this.isShown.set(true);
+    const documents = page.addAttachment(objName, refSeries, refId);
     if (documents) this.documents().nativeElement.append(documents);
     this.hasDocuments.set(Boolean(documents));
   }
