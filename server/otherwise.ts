@@ -7,7 +7,9 @@ import type { SuiteAnswer } from './suite.ts';
  *
  * - XML: single quotes, attributes in alphabetical order, further ones and a further element, comments, indentation,
  *   escaped texts in place of CDATA sections, no empty attributes.
- * - JSON: further members, indentation, numbers as texts and texts as numbers, null in place of empty texts.
+ * - JSON: further members, indentation, numbers as texts and texts as numbers, null in place of empty texts. A list may
+ *   become an object with numbered members.
+ * - Parts that the suite may leave out are missing.
  * - Both begin with a byte order mark and have Windows line ends.
  *
  * Values stay as they are: "0071" never becomes 71, and spaces in a text are kept. A record gets no further columns,
@@ -105,7 +107,8 @@ function rewriteXml(text: string): string | null {
   return `<?xml version="1.0" encoding="UTF-8"?>${lineEnd}<!-- Begin -->${lineEnd}${written}${lineEnd}<!-- End -->`;
 }
 
-function writeElement({ name, attributes, content }: XmlElement, indentation: string): string {
+function writeElement({ name, attributes, content: parts }: XmlElement, indentation: string): string {
+  const content = parts.filter((part) => typeof part === 'string' || !optionalParts.includes(part.name));
   const written = attributesOf(name, attributes).map(
     ([key, value]) => ` ${key}='${value.replaceAll("'", '&apos;').replaceAll('&quot;', '"')}'`,
   );
@@ -115,13 +118,13 @@ function writeElement({ name, attributes, content }: XmlElement, indentation: st
   if (!content.length) return `${start}/>`;
   // Spaces only count where there are no elements beside them.
   if (!elements.length || hasText) {
-    const parts = content.map((part) => (typeof part === 'string' ? part : writeElement(part, '')));
-    return `${start}>${parts.join('')}</${name}>`;
+    const inner = content.map((part) => (typeof part === 'string' ? part : writeElement(part, '')));
+    return `${start}>${inner.join('')}</${name}>`;
   }
   if (name === 'error') elements.push({ name: 'trace', attributes: [], content: ['at line 7'] });
   const inner = indentation && `${indentation}  `;
-  const parts = elements.map((element) => inner + writeElement(element, inner));
-  return `${start}>${parts.join('')}${indentation}</${name}>`;
+  const lines = elements.map((element) => inner + writeElement(element, inner));
+  return `${start}>${lines.join('')}${indentation}</${name}>`;
 }
 
 /** Elements without a further attribute: all attributes of a "Total" are figures. */
@@ -143,6 +146,12 @@ const recordLists = ['data', 'DETAILS', 'rows', 'lines', 'response'];
 /** Members that a library gets as they are. */
 const libraryMembers = ['options'];
 
+/** Members and elements that an answer may lack: a post's reactions and comments have requests of their own. */
+const optionalParts = ['reactions', 'comments', 'syncedId'];
+
+/** Lists that may also be objects with numbered members. */
+const numberedLists = ['VISIT_INFO'];
+
 const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null;
 
 /** `mayGrow` says that the object has members of fixed names, so that there may be others beside them. */
@@ -151,10 +160,12 @@ function rewriteJson(value: unknown, mayGrow = false): unknown {
   if (typeof value === 'string') return rewriteText(value);
   if (Array.isArray(value)) return value.map((item) => rewriteJson(item, mayGrow));
   if (!isObject(value)) return value;
-  const members = Object.entries(value).map(([name, member]): [string, unknown] => [
-    name,
-    libraryMembers.includes(name) ? member : rewriteJson(member, Array.isArray(member) && !recordLists.includes(name)),
-  ]);
+  const members = Object.entries(value).flatMap(([name, member]): [string, unknown][] => {
+    if (optionalParts.includes(name)) return [];
+    if (libraryMembers.includes(name)) return [[name, member]];
+    const written = rewriteJson(member, Array.isArray(member) && !recordLists.includes(name));
+    return [[name, numberedLists.includes(name) && Array.isArray(written) ? { ...written } : written]];
+  });
   return Object.fromEntries(mayGrow ? [['a_state', 7], ...members] : members);
 }
 

@@ -19,7 +19,13 @@ interface Device {
 
 const devices: Device[] = [
   { name: 'a phone', startPage: '', options: phone },
-  { name: 'a computer', startPage: 'browser.html', options: computer },
+  {
+    name: 'a computer',
+    startPage: 'browser.html',
+    options: computer,
+    // The suite's real server writes its answers in its own way.
+    prepareSuite: (suite) => suite.try('otherwise', { times: Infinity }),
+  },
 ];
 
 // Each road has a company and a browser of its own, so that several can be walked at once.
