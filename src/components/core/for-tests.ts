@@ -9,6 +9,10 @@ import {
   type Type,
 } from '@angular/core';
 import { createApplication } from '@angular/platform-browser';
+import type { TestSuite } from '../../../server/for-tests.ts';
+import { startSession } from '../../../test/session.ts';
+import { exportToWindow } from '../../base/index.ts';
+import { pageFunctions } from '../../reports/component-dashboard/page-glue/index.ts';
 import { applicationProviders } from './application.ts';
 
 let started: Promise<ApplicationRef> | undefined;
@@ -38,4 +42,15 @@ export async function show(type: Type<unknown>, settings: Settings = {}): Promis
   app.attachView(component.hostView);
   await app.whenStable();
   return hostElement;
+}
+
+/**
+ * A page on which Maya has just signed in, with the functions that components call on the window. `functions` stand
+ * beside the page's own ones, or in their place. The suite answers until the test ends.
+ */
+export function startPage(functions: object = {}): TestSuite {
+  const suite = startSession('MAYA');
+  localStorage.setItem('userName', 'MAYA');
+  exportToWindow({ ...pageFunctions, getQVHostURL: () => '', ...functions });
+  return suite;
 }

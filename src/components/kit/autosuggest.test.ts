@@ -1,19 +1,14 @@
-import { show } from '../core/for-tests.ts';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { show, startPage } from '../core/for-tests.ts';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { startSuite, type TestSuite } from '../../../server/for-tests.ts';
-import { exportToWindow } from '../../base/index.ts';
-import { pageFunctions } from '../../reports/component-dashboard/page-glue/index.ts';
+import type { TestSuite } from '../../../server/for-tests.ts';
 import { QVAutosuggestComponent } from './autosuggest.ts';
 import { addressOfLookup, type SuggestItem } from './suggestions.ts';
 
 let suite: TestSuite;
 beforeEach(() => {
-  suite = startSuite();
-  suite.signIn('MAYA');
-  exportToWindow({ ...pageFunctions, getQVHostURL: () => '' });
+  suite = startPage();
 });
-afterEach(() => suite.stop());
 
 const box = page.getByRole('combobox');
 const fault = () => document.querySelector('[role=alert]')?.textContent;

@@ -1,10 +1,8 @@
-import { application, show } from '../core/for-tests.ts';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { application, show, startPage } from '../core/for-tests.ts';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { startSuite, type TestSuite } from '../../../server/for-tests.ts';
-import { exportToWindow } from '../../base/index.ts';
+import type { TestSuite } from '../../../server/for-tests.ts';
 import { writePophelpAnswer } from '../../contract/index.ts';
-import { pageFunctions } from '../../reports/component-dashboard/page-glue/index.ts';
 import { readLookupRows } from '../core/lookup-rows.ts';
 import { loadLookup, openLookup } from './open-lookup.ts';
 import { PophelpPickerComponent } from './pophelp-picker.ts';
@@ -12,12 +10,8 @@ import { fillLayout, keysOf, nameOf, type LookupRow } from './pophelp-service.ts
 
 let suite: TestSuite;
 beforeEach(() => {
-  suite = startSuite();
-  suite.signIn('MAYA');
-  localStorage.clear();
-  exportToWindow(pageFunctions);
+  suite = startPage();
 });
-afterEach(() => suite.stop());
 
 const request = { OBJ_NAME: 'sales_order', FIELD_NAME: 'cust_code' };
 async function open(settings: object) {

@@ -1,26 +1,20 @@
-import { application } from '../../core/for-tests.ts';
+import { application, startPage } from '../../core/for-tests.ts';
 import type { Observable } from 'rxjs';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
+import type { TestSuite } from '../../../../server/for-tests.ts';
 import { exportToWindow, VeltoGlobal } from '../../../base/index.ts';
 import { componentCopies } from '../../../contract/index.ts';
-import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
 import { DataModelService } from '../../core/data-models.ts';
 import { DashboardService } from './dashboard-service.ts';
 import { ExploreReportStore } from './explore-reports.ts';
 
 let suite: TestSuite;
 beforeEach(() => {
-  suite = startSuite();
-  suite.signIn('MAYA');
-  localStorage.clear();
+  suite = startPage();
   Object.assign(localStorage, { userName: 'MAYA', siteCode: 'S001' });
-  exportToWindow(pageFunctions);
-  vi.spyOn(console, 'log').mockImplementation(() => {});
 });
 afterEach(() => {
   delete (window as { datamodel?: unknown }).datamodel;
-  suite.stop();
 });
 
 function listen(stream: Observable<unknown>): unknown[] {

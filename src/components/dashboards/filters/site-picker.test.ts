@@ -1,19 +1,9 @@
-import { show } from '../../core/for-tests.ts';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { show, startPage } from '../../core/for-tests.ts';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
-import { exportToWindow } from '../../../base/index.ts';
-import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
 import { SitePickerComponent } from './site-picker.ts';
 
-let suite: TestSuite;
-beforeEach(() => {
-  suite = startSuite();
-  suite.signIn('MAYA');
-  localStorage.clear();
-  exportToWindow(pageFunctions);
-});
-afterEach(() => suite.stop());
+beforeEach(() => void startPage());
 
 test.each([
   ['From S002', 'S001~S003'],

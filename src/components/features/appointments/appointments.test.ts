@@ -1,8 +1,8 @@
-import { application, show } from '../../core/for-tests.ts';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { application, show, startPage } from '../../core/for-tests.ts';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { bookingsOf } from '../../../../server/conversations/appointments.ts';
-import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
+import type { TestSuite } from '../../../../server/for-tests.ts';
 import { exportToWindow, VeltoGlobal } from '../../../base/index.ts';
 import type { VisitHours } from '../../../contract/index.ts';
 import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
@@ -17,16 +17,8 @@ import { visitPlaceOf } from './visit-place.ts';
 
 let suite: TestSuite;
 beforeEach(() => {
-  suite = startSuite();
-  suite.signIn('MAYA');
-  exportToWindow({
-    ...pageFunctions,
-    getQVHostURL: () => '',
-    addAttachment: () => null,
-    mayCloseComponent: async () => true,
-  });
+  suite = startPage({ addAttachment: () => null, mayCloseComponent: async () => true });
 });
-afterEach(() => suite.stop());
 
 test.each([
   ['12:00 AM', '00:00'],

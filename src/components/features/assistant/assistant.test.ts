@@ -1,12 +1,12 @@
 import '@angular/compiler';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
+import type { TestSuite } from '../../../../server/for-tests.ts';
 import { headOf, recordsOf } from '../../../../server/company/index.ts';
 import { exportToWindow, VeltoGlobal } from '../../../base/index.ts';
 import { writeAssistantStart, type IntentDefinition } from '../../../contract/index.ts';
 import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
-import { application, show } from '../../core/for-tests.ts';
+import { application, show, startPage } from '../../core/for-tests.ts';
 import { ConfigMap } from '../../core/plugin-config.ts';
 import { VXQAssistantComponent } from './assistant.ts';
 import { AssistantPairComponent } from './assistant-for-tests.ts';
@@ -17,16 +17,11 @@ import { TimeAgoPipe } from './time-ago.ts';
 
 let suite: TestSuite;
 beforeEach(() => {
-  suite = startSuite();
+  suite = startPage();
   document.body.style.height = '600px';
-  suite.signIn('MAYA');
-  localStorage.setItem('userName', 'MAYA');
-  exportToWindow(pageFunctions);
-  VeltoGlobal.getInstance().setSignedIn(true);
 });
 afterEach(() => {
   document.body.style.height = '';
-  suite.stop();
 });
 
 const configOf = (id: string, parameters = {}) =>

@@ -1,10 +1,9 @@
-import { show } from '../../core/for-tests.ts';
+import { show, startPage } from '../../core/for-tests.ts';
 import { signal } from '@angular/core';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { listCourses } from '../../../../server/company/courses.ts';
-import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
-import { exportToWindow } from '../../../base/index.ts';
+import type { TestSuite } from '../../../../server/for-tests.ts';
 import type { Course, CourseProgress } from '../../../contract/index.ts';
 import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
 import { CourseLibraryComponent } from './course-library.ts';
@@ -13,13 +12,10 @@ import { durationOf } from './video-playlist.ts';
 
 let suite: TestSuite;
 beforeEach(() => {
-  suite = startSuite();
-  suite.signIn('MAYA');
-  exportToWindow({ ...pageFunctions, getQVHostURL: () => '' });
+  suite = startPage();
 });
 afterEach(async () => {
   await pageFunctions.dropWork('COURSE_PROGRESS');
-  suite.stop();
   document.querySelectorAll('.qv-overlay').forEach((one) => one.remove());
 });
 

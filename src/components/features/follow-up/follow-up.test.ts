@@ -1,24 +1,20 @@
 import '@angular/compiler';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
+import type { TestSuite } from '../../../../server/for-tests.ts';
 import { exportToWindow, replacePlainAlert, VeltoGlobal } from '../../../base/index.ts';
 import { MenuEntry, type FollowUpAction } from '../../../contract/index.ts';
 import { userMenu } from '../../../objects/index.ts';
 import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
-import { show } from '../../core/for-tests.ts';
+import { show, startPage } from '../../core/for-tests.ts';
 import { ConfigMap } from '../../core/plugin-config.ts';
 import { FollowUpActionsComponent, nextLine } from './follow-up.ts';
 
 let suite: TestSuite;
 beforeEach(async () => {
-  suite = startSuite();
-  suite.signIn('MAYA');
-  exportToWindow({ ...pageFunctions, getQVHostURL: () => '' });
-  VeltoGlobal.getInstance().setSignedIn(true);
+  suite = startPage();
   await show(FollowUpActionsComponent, { pluginMetadata: new ConfigMap() });
 });
-afterEach(() => suite.stop());
 
 const press = (name: string | RegExp) => page.getByRole('button', { name }).last().click();
 const enter = (name: string, text: string) => page.getByRole('textbox', { name }).fill(text);

@@ -1,8 +1,8 @@
-import { application, show } from '../../core/for-tests.ts';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { application, show, startPage } from '../../core/for-tests.ts';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
-import { busyStack, exportToWindow, VeltoGlobal } from '../../../base/index.ts';
+import type { TestSuite } from '../../../../server/for-tests.ts';
+import { busyStack, VeltoGlobal } from '../../../base/index.ts';
 import { passwordDigest } from '../../../contract/index.ts';
 import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
 import { ConfigMap } from '../../core/plugin-config.ts';
@@ -12,11 +12,8 @@ import { NewPasswordValidator, PasswordRuleService } from './password-rules.ts';
 
 let suite: TestSuite;
 beforeEach(() => {
-  suite = startSuite();
-  suite.signIn('MAYA');
-  exportToWindow({ ...pageFunctions, getQVHostURL: () => '', mayCloseComponent: async () => true });
+  suite = startPage({ mayCloseComponent: async () => true });
 });
-afterEach(() => suite.stop());
 
 test.each([
   ['Velvet7', []],

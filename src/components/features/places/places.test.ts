@@ -1,9 +1,9 @@
-import { show } from '../../core/for-tests.ts';
+import { show, startPage } from '../../core/for-tests.ts';
 import { signal } from '@angular/core';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
-import { exportToWindow, VeltoGlobal } from '../../../base/index.ts';
+import type { TestSuite } from '../../../../server/for-tests.ts';
+import { VeltoGlobal } from '../../../base/index.ts';
 import { createPlace } from '../../../contract/index.ts';
 import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
 import { ConfigMap } from '../../core/plugin-config.ts';
@@ -12,16 +12,11 @@ import { PlaceTimeEntityComponent } from './places.ts';
 
 let suite: TestSuite;
 beforeEach(() => {
-  suite = startSuite();
-  suite.signIn('MAYA');
-  exportToWindow({
-    ...pageFunctions,
-    getQVHostURL: () => '',
+  suite = startPage({
     getCurrentLatLongPosition: (answer: (position: object) => void) => answer({ latitude: 19.1, longitude: 72.9 }),
   });
 });
 afterEach(() => {
-  suite.stop();
   document.querySelectorAll('.cdk-overlay-container > *').forEach((one) => one.remove());
 });
 

@@ -1,23 +1,18 @@
 import '@angular/compiler';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
-import { exportToWindow } from '../../../base/index.ts';
-import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
-import { application, show } from '../../core/for-tests.ts';
+import type { TestSuite } from '../../../../server/for-tests.ts';
+import { application, show, startPage } from '../../core/for-tests.ts';
 import { ConfigMap } from '../../core/plugin-config.ts';
 import { AsnQrComponent } from './asn-qr.ts';
 import { EmployeeQrComponent } from './employee-qr.ts';
 
 let suite: TestSuite;
 beforeEach(() => {
-  suite = startSuite();
-  suite.signIn('MAYA');
-  exportToWindow({ ...pageFunctions, getQVHostURL: () => '' });
+  suite = startPage();
 });
 afterEach(() => {
   vi.useRealTimers();
-  suite.stop();
 });
 
 test("an employee's code is renewed every ten minutes, and at once after a phone has slept", async () => {

@@ -1,10 +1,8 @@
-import { show } from '../../core/for-tests.ts';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { show, startPage } from '../../core/for-tests.ts';
+import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
-import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
-import { exportToWindow } from '../../../base/index.ts';
+import type { TestSuite } from '../../../../server/for-tests.ts';
 import type { DashboardRow } from '../../../contract/index.ts';
-import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
 import { ConfigMap } from '../../core/plugin-config.ts';
 import { cards } from './cards.ts';
 import { RecordCardComponent } from './record-card.ts';
@@ -13,11 +11,8 @@ import { TerminalDetailsComponent } from './terminal-details.ts';
 
 let suite: TestSuite;
 beforeEach(() => {
-  suite = startSuite();
-  suite.signIn('MAYA');
-  exportToWindow({ ...pageFunctions, getQVHostURL: () => '' });
+  suite = startPage();
 });
-afterEach(() => suite.stop());
 
 const openedFor = (componentName: string, feedData?: DashboardRow, rest: object = {}) => ({
   pluginMetadata: new ConfigMap([['compData', { componentName, feedData, ...rest }]]),

@@ -1,12 +1,10 @@
-import { application, show } from '../../core/for-tests.ts';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { application, show, startPage } from '../../core/for-tests.ts';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
+import type { TestSuite } from '../../../../server/for-tests.ts';
 import { savedFiltersOf } from '../../../../server/company/search.ts';
 import { findObject } from '../../../../server/company/index.ts';
-import { exportToWindow } from '../../../base/index.ts';
 import { ColumnInfo, componentCopies, type FilterOperator, type ListQuery } from '../../../contract/index.ts';
-import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
 import { ConfigMap } from '../../core/plugin-config.ts';
 import {
   createFilter,
@@ -88,14 +86,10 @@ test('filters are joined by And, conditions as they were chosen; only offered co
 let suite: TestSuite;
 const openList = vi.fn(async (_objName: string, _query?: ListQuery) => true);
 beforeEach(() => {
-  localStorage.clear();
+  suite = startPage({ openList, mayCloseComponent: async () => true });
   Object.assign(localStorage, { userName: 'MAYA', APPL_DATE_FORMAT: pattern });
   openList.mockClear();
-  suite = startSuite();
-  suite.signIn('MAYA');
-  exportToWindow({ ...pageFunctions, openList, getQVHostURL: () => '', mayCloseComponent: async () => true });
 });
-afterEach(() => suite.stop());
 
 const open = (compData: object = {}) => {
   const pluginMetadata = new ConfigMap();

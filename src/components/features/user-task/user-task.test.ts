@@ -1,11 +1,11 @@
 import '@angular/compiler';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
+import type { TestSuite } from '../../../../server/for-tests.ts';
 import { tasksOf } from '../../../../server/company/user-tasks.ts';
-import { exportToWindow, replacePlainAlert, VeltoGlobal } from '../../../base/index.ts';
+import { replacePlainAlert, VeltoGlobal } from '../../../base/index.ts';
 import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
-import { show } from '../../core/for-tests.ts';
+import { show, startPage } from '../../core/for-tests.ts';
 import { ConfigMap } from '../../core/plugin-config.ts';
 import { taskOf } from '../../dashboards/panels/model/user-task.ts';
 import { UserTaskComponent } from './user-task.ts';
@@ -13,14 +13,10 @@ import { UserTaskComponent } from './user-task.ts';
 let suite: TestSuite;
 const alertMock = vi.fn();
 beforeEach(() => {
-  suite = startSuite();
-  suite.signIn('MAYA');
-  localStorage.setItem('userName', 'MAYA');
+  suite = startPage();
   replacePlainAlert(alertMock);
-  exportToWindow(pageFunctions);
   alertMock.mockReset();
 });
-afterEach(() => suite.stop());
 
 async function open(feedData: object) {
   const selected = vi.fn();

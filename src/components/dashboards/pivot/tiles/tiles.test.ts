@@ -1,8 +1,8 @@
-import { show } from '../../../core/for-tests.ts';
+import { show, startPage } from '../../../core/for-tests.ts';
 import { Chart } from 'chart.js';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { startSuite, type TestSuite } from '../../../../../server/for-tests.ts';
+import type { TestSuite } from '../../../../../server/for-tests.ts';
 import { exportToWindow } from '../../../../base/index.ts';
 import { pageFunctions } from '../../../../reports/component-dashboard/page-glue/index.ts';
 import type { TileData } from '../../engine/tile-kind.ts';
@@ -29,14 +29,9 @@ let suite: TestSuite;
 let reportName = '';
 let count = 0;
 beforeEach(() => {
+  suite = startPage();
   reportName = `sales ${++count}`;
-  suite = startSuite();
-  suite.signIn('MAYA');
-  localStorage.setItem('userName', 'MAYA');
-  exportToWindow(pageFunctions);
-  vi.spyOn(console, 'log').mockImplementation(() => {});
 });
-afterEach(() => suite.stop());
 
 const names = () => [...document.querySelectorAll('[role=rowheader]')].map((cell) => cell.textContent!.trim());
 const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click();

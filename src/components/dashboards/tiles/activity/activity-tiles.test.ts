@@ -1,10 +1,7 @@
-import { show } from '../../../core/for-tests.ts';
+import { show, startPage } from '../../../core/for-tests.ts';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { startSuite, type TestSuite } from '../../../../../server/for-tests.ts';
-import { exportToWindow } from '../../../../base/index.ts';
 import type { CustomerCard, SalesDay } from '../../../../contract/index.ts';
-import { pageFunctions } from '../../../../reports/component-dashboard/page-glue/index.ts';
 import { CustomerHistoryComponent } from './customer-history.ts';
 import { StoragePathService } from './storage-path.ts';
 import { SummaryCountPipe } from './summary-count.ts';
@@ -12,16 +9,10 @@ import { SummaryTimelineComponent } from './summary-timeline.ts';
 import { UserInfoComponent } from './user-info.ts';
 import { VisitSummaryComponent } from './visit-summary.ts';
 
-let suite: TestSuite;
-beforeEach(() => {
-  suite = startSuite();
-  suite.signIn('MAYA');
-  exportToWindow({ ...pageFunctions, getQVHostURL: () => '' });
-});
+beforeEach(() => void startPage());
 afterEach(() => {
   vi.restoreAllMocks();
   localStorage.removeItem('CUSTOMER_INFO');
-  suite.stop();
 });
 
 const records = ['CALL', 'CALL', 'MISSED', 'CALL', 'MISSED', 1, null].map((KEY) => ({

@@ -1,23 +1,18 @@
-import { show } from '../../../core/for-tests.ts';
+import { show, startPage } from '../../../core/for-tests.ts';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { startSuite, type TestSuite } from '../../../../../server/for-tests.ts';
-import { exportToWindow } from '../../../../base/index.ts';
+import type { TestSuite } from '../../../../../server/for-tests.ts';
 import type { BackgroundJob } from '../../../../contract/index.ts';
-import { pageFunctions } from '../../../../reports/component-dashboard/page-glue/index.ts';
 import { resultKindOf } from './job-detail.ts';
 import { BackgroundJobStatusComponent } from './job-status.ts';
 
 let suite: TestSuite;
 const exportToFile = vi.fn<(file: { data: Blob }) => Promise<void>>();
 beforeEach(() => {
-  suite = startSuite();
-  suite.signIn('MAYA');
-  exportToWindow({ ...pageFunctions, exportToFile, getQVHostURL: () => '' });
+  suite = startPage({ exportToFile });
 });
 afterEach(() => {
   vi.useRealTimers();
-  suite.stop();
 });
 
 const job = (rest: Partial<BackgroundJob>): BackgroundJob => ({

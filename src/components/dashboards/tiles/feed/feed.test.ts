@@ -1,24 +1,17 @@
-import { show } from '../../../core/for-tests.ts';
+import { show, startPage } from '../../../core/for-tests.ts';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { startSuite, type TestSuite } from '../../../../../server/for-tests.ts';
-import { exportToWindow } from '../../../../base/index.ts';
 import type { DashboardRow, FeedDefinition } from '../../../../contract/index.ts';
-import { pageFunctions } from '../../../../reports/component-dashboard/page-glue/index.ts';
 import { saveStatus } from '../../engine/record-status.ts';
 import { FeedComponent } from './feed.ts';
 
-let suite: TestSuite;
 const alert = vi.fn();
 beforeEach(() => {
-  suite = startSuite();
-  suite.signIn('MAYA');
-  exportToWindow({ ...pageFunctions, getQVHostURL: () => '' });
+  startPage();
   vi.spyOn(window, 'alert').mockImplementation(alert);
 });
 afterEach(() => {
   vi.restoreAllMocks();
-  suite.stop();
 });
 
 const links = [{ LinkType: '1', LinkTitle: 'Open', TargetObject: 'customer' }];

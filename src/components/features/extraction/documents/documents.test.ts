@@ -1,20 +1,15 @@
-import { show } from '../../../core/for-tests.ts';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { show, startPage } from '../../../core/for-tests.ts';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { startSuite, type TestSuite } from '../../../../../server/for-tests.ts';
-import { exportToWindow } from '../../../../base/index.ts';
-import { pageFunctions } from '../../../../reports/component-dashboard/page-glue/index.ts';
+import type { TestSuite } from '../../../../../server/for-tests.ts';
 import { ConfigMap } from '../../../core/plugin-config.ts';
 import { AttachmentsViewerComponent } from './attachments-viewer.ts';
 import { getRegularExp, templateNameOf } from './selection-rules.ts';
 
 let suite: TestSuite;
 beforeEach(() => {
-  suite = startSuite();
-  suite.signIn('MAYA');
-  exportToWindow(pageFunctions);
+  suite = startPage();
 });
-afterEach(() => suite.stop());
 
 const record = (Label: string, value: string) => ({
   ...{ Label, LabelPosition: 0, Text: value, all_text: '', all_text_val: value },

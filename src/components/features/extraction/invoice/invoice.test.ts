@@ -1,11 +1,11 @@
-import { show } from '../../../core/for-tests.ts';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { show, startPage } from '../../../core/for-tests.ts';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { documentsOf } from '../../../../../server/company/documents.ts';
 import { extract, extractionOf } from '../../../../../server/company/extraction.ts';
 import { writePdf } from '../../../../../server/company/files/write.ts';
 import { libraryFiles } from '../../../../../server/company/library-files.ts';
-import { startSuite, type TestSuite } from '../../../../../server/for-tests.ts';
+import type { TestSuite } from '../../../../../server/for-tests.ts';
 import { exportToWindow, replacePlainAlert } from '../../../../base/index.ts';
 import { rowsOfDocument, writeDetails } from '../../../../contract/index.ts';
 import { pageFunctions } from '../../../../reports/component-dashboard/page-glue/index.ts';
@@ -15,13 +15,10 @@ import { InvoiceTransactionComponent } from './invoice-transaction.ts';
 let suite: TestSuite;
 const showAlert = vi.fn();
 beforeEach(() => {
-  suite = startSuite();
-  suite.signIn('MAYA');
+  suite = startPage({ findWork: async () => null, keepWork: async () => {}, dropWork: async () => {} });
   replacePlainAlert(showAlert);
   showAlert.mockReset();
-  exportToWindow({ ...pageFunctions, findWork: async () => null, keepWork: async () => {}, dropWork: async () => {} });
 });
-afterEach(() => suite.stop());
 
 /** Opens an invoice as the content library hands it over. */
 async function open(docName: string): Promise<HTMLElement> {

@@ -1,9 +1,9 @@
-import { show } from '../../../core/for-tests.ts';
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { show, startPage } from '../../../core/for-tests.ts';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { listDocuments } from '../../../../../server/company/documents.ts';
 import { recordsOf } from '../../../../../server/company/records.ts';
-import { startSuite, type TestSuite } from '../../../../../server/for-tests.ts';
+import type { TestSuite } from '../../../../../server/for-tests.ts';
 import { exportToWindow, replacePlainAlert, VeltoGlobal } from '../../../../base/index.ts';
 import type { RowValues } from '../../../../contract/index.ts';
 import { pageFunctions } from '../../../../reports/component-dashboard/page-glue/index.ts';
@@ -16,21 +16,16 @@ let suite: TestSuite;
 let storedWork: unknown = null;
 const runLocalItemChange = vi.fn(async (): Promise<RowValues> => ({}));
 beforeEach(() => {
-  suite = startSuite();
-  suite.signIn('MAYA');
-  localStorage.clear();
-  replacePlainAlert(() => {});
-  storedWork = null;
-  runLocalItemChange.mockReset().mockResolvedValue({});
-  exportToWindow({
-    ...pageFunctions,
+  suite = startPage({
     runLocalItemChange,
     findWork: async () => storedWork,
     keepWork: async (_: string, work: unknown) => void (storedWork = work),
     dropWork: async () => void (storedWork = null),
   });
+  replacePlainAlert(() => {});
+  storedWork = null;
+  runLocalItemChange.mockReset().mockResolvedValue({});
 });
-afterEach(() => suite.stop());
 
 const object = { OBJ_NAME: 'document_order', STARTFORM: '1', NO_OF_FORMS: '2', REF_SER: 'D-ORD' };
 async function open(EDIT_FLAG: string, PK_VALUES = '', EDITOR_ID = 'editor'): Promise<() => unknown[]> {
