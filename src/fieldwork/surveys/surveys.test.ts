@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { headOf, recordsOf, rowsOf } from '../../../server/company/index.ts';
 import type { TestSuite } from '../../../server/for-tests.ts';
+import { rewriteAnswers } from '../../../test/answers.ts';
 import { signIn, startSession } from '../../../test/session.ts';
 import { openScreen, releaseWork, VeltoGlobal } from '../../base/index.ts';
 import { decodeAnswer, MenuEntry, writeSummaryTiles, writeSurveyForm } from '../../contract/index.ts';
@@ -22,6 +23,7 @@ import { contribute } from '../contribution.ts';
 import { SurveyDrafts } from './drafts.ts';
 import { SummaryPeriod } from './page/dates.ts';
 import { SuitePage } from './page/page.ts';
+import { SurveySearch } from './page/search.ts';
 
 let suite: TestSuite;
 contribute();
@@ -291,6 +293,24 @@ test('the form that is sent: rows by their order, contexts by their numbers, val
   ]);
   expect(xml).toContain('<a><![CDATA[a%26b%20%3Cc%3E%20%u0141]]></a>');
   expect(decodeAnswer('a%26b%20%3Cc%3E%20%u0141 50%')).toBe('a&b <c> Ł 50%');
+});
+
+test('a person who is chosen by his name is sent by his code', async () => {
+  const summary = new SuitePage('');
+  onTestFinished(() => summary.dispose());
+  document.body.append(summary.element);
+  const markup = ['assign_search', 'emp_code__assign'].map((column) => `<input name="Detail1.1.${column}">`).join('');
+  await summary.show(markup, {});
+  const omar = { id: 'E7', value: 'Omar Haddad', label: 'Omar Haddad', city: 'Norwick' };
+  rewriteAnswers(suite, () => JSON.stringify({ DETAILS: [omar] }));
+  const field = summary.find('Detail1.1.assign_search')!;
+  const sentCodes: string[] = [];
+  field.addEventListener('change', () => sentCodes.push(summary.find('Detail1.1.emp_code__assign')!.value));
+  new SurveySearch(summary, 'emp_survey_summary').getAutocompleteData(field, 'emp_code__assign', 2);
+  field.focus();
+  Object.assign(field, { value: 'oma' }).dispatchEvent(new Event('input', { bubbles: true }));
+  await vi.waitFor(() => document.querySelector<HTMLElement>('.velto-SuggestBoxPopup [role=option]')!.click());
+  expect(sentCodes.at(-1)).toBe('E7');
 });
 
 test('a search that fails offers nothing old, and the next one asks again', async () => {

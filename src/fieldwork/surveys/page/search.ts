@@ -3,21 +3,21 @@ import { h, prefixedName } from '../../../kit/index.ts';
 import { askSuite, suiteAddress } from '../../../net/index.ts';
 import { deviceValue } from '../../../storage/index.ts';
 import { SuggestBox } from '../../../widgets/index.ts';
-import { drawInitials } from './pictures.ts';
+import { createPictureFunctions, drawInitials } from './pictures.ts';
 import type { SuitePage } from './page.ts';
 
-/** A record that a search offers: the id and value for the fields, and the other columns, which the user sees. */
+/** A record that a search offers: the id for the fields, the value as its name, and the other columns. */
 interface FoundRecord {
   id: string;
   value: string;
   columns: string[];
 }
-type Details = { DETAILS?: Record<string, unknown>[] };
+type Details = { DETAILS?: Record<string, unknown>[] | null };
 
 function readRecords(text: string): FoundRecord[] {
-  const { DETAILS = [] } = JSON.parse(text) as Details;
+  const { DETAILS } = JSON.parse(text) as Details;
   const isShown = ([name]: [string, unknown]) => !['id', 'value', 'label'].includes(name);
-  return DETAILS.map((row) => ({
+  return (DETAILS ?? []).map((row) => ({
     id: checkNull(row.id).trim(),
     value: checkNull(row.value).trim(),
     columns: Object.entries(row)
@@ -28,8 +28,8 @@ function readRecords(text: string): FoundRecord[] {
 
 /** The records of a column that are stored on the device for times without a network; null if there are none. */
 function findStoredRecords(column: string): FoundRecord[] | null {
-  const { DETAILS = [] } = deviceValue('OBJECT_offline_pophelp_data_survey').json<Details>({});
-  const entry = DETAILS.find((one) => column in one);
+  const { DETAILS } = deviceValue('OBJECT_offline_pophelp_data_survey').json<Details>({});
+  const entry = DETAILS?.find((one) => column in one);
   return entry ? readRecords(checkNull(entry[column])) : null;
 }
 
@@ -57,7 +57,7 @@ export class SurveySearch {
         const words = typed.toLowerCase().split(/\s+/);
         const records = await this.getPopupData(field, column);
         return records.filter((one) =>
-          words.every((word) => [one.id, ...one.columns].join(' ').toLowerCase().includes(word)),
+          words.every((word) => [one.id, one.value, ...one.columns].join(' ').toLowerCase().includes(word)),
         );
       },
       draw: ({ value, columns }) => {
@@ -70,8 +70,9 @@ export class SurveySearch {
       },
       pick: (one) => {
         field.value = one.id;
-        field.dispatchEvent(new Event('change', { bubbles: true }));
         this.setValues(field, column, one);
+        // The answers are stored at this event, so all fields have their values before it.
+        field.dispatchEvent(new Event('change', { bubbles: true }));
       },
     });
     this.page.onDispose(() => box.dispose());
@@ -120,11 +121,12 @@ export class SurveySearch {
     );
   }
 
-  /** Writes the record's value into the field that belongs to the search, and shows its picture. */
-  private setValues(field: HTMLInputElement, column: string, { value }: FoundRecord): void {
+  /** Writes the record's id into the field that belongs to the search, and shows the record's picture. */
+  private setValues(field: HTMLInputElement, column: string, { id, value }: FoundRecord): void {
     const row = field.name.slice(0, field.name.lastIndexOf('.') + 1).replace(prefixedName(''), '');
     const target = this.page.find(row + column);
-    if (target && target !== field) target.value = value;
+    if (target && target !== field) target.value = id;
+    if (column === 'emp_code__assign') createPictureFunctions(this.page).getOwnerImage(id, '1');
     const image = this.page.find<HTMLElement>(`${row}${column}_img`);
     const pictureParameters = { fldValue: value, object: 'emp_survey', objName: 'emp_survey', ALT_FLD_VALUE: value };
     if (image) drawInitials(image, value, suiteAddress('CustomMenuImageServlet', pictureParameters));
