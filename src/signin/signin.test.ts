@@ -112,7 +112,7 @@ test.each([['Sales Force [EU]'], ['Orders, stock [a], and more'], ['']])(
       { name: 'SFA', description, group: 'CRM' },
       { name: 'ESS', description: 'Employee', group: '' },
     ];
-    expect(readApplications(writeApplications(applications))).toEqual(applications);
+    expect(readApplications(`${writeApplications(applications)},\r\n`)).toEqual(applications);
   },
 );
 
@@ -234,6 +234,39 @@ describe('without a network', () => {
     await Promise.all([ask(), ask()]);
     const ofMaya = [...suite.sessions.values()].filter(({ user }) => user.code === 'MAYA');
     expect([suite.sessions.size, ofMaya.at(-1)]).toMatchObject([2, { application: 'SFA', site: 'S001' }]);
+  });
+
+  test('the server may name all that does not apply to the user', async () => {
+    const others = {
+      DEVICE_STATUS: 'REGISTERED',
+      ACCOUNT_LOCKED: 'N',
+      WRONG_LOGIN_COUNT_EXCEED: '0',
+      SESSEXIST: 'N',
+      upgradeMessage: 'null',
+    };
+    const texts = Object.entries(others).map(([name, text]) => `<${name}>${text}</${name}>`);
+    const answer = suite.answer.bind(suite);
+    suite.answer = async (request) => {
+      const { body, ...rest } = await answer(request);
+      const isSignIn = typeof body === 'string' && body.includes('STATUS_CODE');
+      return { ...rest, body: isSignIn ? body.replace('<Root>', `<Root>${texts.join('')}`) : body };
+    };
+    await signInOnline('MAYA');
+    await offline('MAYA');
+    await startPanel();
+    suite.network = true;
+    const ask = () => askSuite({ servlet: 'WelcomeMsgServlet', parameters: { action: 'WELCOMEMSG' } });
+    await ask();
+    expect([...suite.sessions.values()].at(-1)).toMatchObject({ application: 'SFA', site: 'S001' });
+  });
+
+  test('no order goes to another site if the server refuses the one that the user has chosen', async () => {
+    await signInOnline('MAYA');
+    await offline('MAYA');
+    await startPanel();
+    suite.network = true;
+    suite.try('no', { match: 'SET_SELECTED_SITE_CODE' });
+    await expect(askSuite({ servlet: 'any' })).rejects.toThrow('session');
   });
 
   test('a password that was changed meanwhile leads back to the sign-in', async () => {

@@ -100,6 +100,9 @@ test('who has forgotten his password sets another one, whatever name he gives', 
   await enter();
   await openScreen('login', 'Login:False:#New');
   await page.getByLabelText('User Id').fill('maya@example.com');
+  suite.try('no', { match: 'FORGOTPASSWORD' });
+  await button('Forgot Password ?').click();
+  await expect.element(alertText()).toHaveTextContent('The server has not done this.');
   await button('Forgot Password ?').click();
   await fillIn({ 'Verification code': 'none' });
   await expect.element(alertText()).toHaveTextContent('You have entered wrong OTP');
@@ -234,7 +237,11 @@ test('another application or site takes no open work away without a question', a
   ]);
   expect([state.currentScreen, order.disposed]).toEqual([order, false]);
   confirm.mockResolvedValue(true);
-  await openScreen('changeSite', { code: 'S002', description: 'North', profileId: '' });
+  suite.try('no', { match: 'SET_SELECTED_SITE_CODE' });
+  const north = { code: 'S002', description: 'North', profileId: '' };
+  await expect(openScreen('changeSite', north)).rejects.toThrow('not done this');
+  expect(account.connection.selectedSiteCode).toBe('S001');
+  await openScreen('changeSite', north);
   expect(account.connection.selectedSiteCode).toBe('S002');
 });
 

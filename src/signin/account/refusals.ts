@@ -12,6 +12,10 @@ export const approvalPending = 'This device approval is pending from admin.';
 export const isPasswordRefused = ({ status, justLockedAfter, lockedAfter }: SignInAnswer): boolean =>
   status === 'INVALID' || Boolean(justLockedAfter || lockedAfter);
 
+/** Whether the user has to answer something, or to update the app, before the server lets him in. */
+export const hasQuestions = ({ deviceStatus, upgradeMessage, otherSession }: SignInAnswer): boolean =>
+  deviceStatus === 'VERIFY' || deviceStatus === 'NOT_REGISTERED' || upgradeMessage !== '' || otherSession === 'Y';
+
 /** Returns the reason why the server refuses the user or the device; empty if it accepts them or has questions. */
 export function refusalOf(answer: SignInAnswer): string {
   if (answer.justLockedAfter)

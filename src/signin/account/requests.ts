@@ -8,6 +8,7 @@ import {
   whileBusy,
 } from '../../base/index.ts';
 import { execInTime, nativeShell } from '../../bridges/index.ts';
+import { expectNoRefusal } from '../../contract/index.ts';
 import {
   askSuite,
   findDevice,
@@ -89,6 +90,15 @@ export const requestServer = async (): Promise<string> => authenticate(await sig
 
 /** Ends the session that the page's cookie names. */
 export const logoutPath = 'InstanceRemoveServlet?ACTION=LOGOUT';
+
+/**
+ * Reads the answer to a change. Throws if the server refuses it. Returns the sentence with which the server has
+ * answered, for the user; the empty text if it has answered a word.
+ */
+export function readConfirmation(answer: string): string {
+  const words = expectNoRefusal(answer);
+  return words.includes(' ') ? words : '';
+}
 
 /** Tells the server for which site the user works. */
 export function siteChoice(): Parameters {

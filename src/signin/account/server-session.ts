@@ -1,9 +1,10 @@
 import { readSignInAnswer } from '../../contract/index.ts';
+import { SuiteFailure, type Parameters } from '../../net/index.ts';
 import { askWithoutSession } from '../../net/signin/index.ts';
 import { account } from './account.ts';
 import { forgetAnswer } from './kept-answers.ts';
-import { isPasswordRefused, refusalOf } from './refusals.ts';
-import { logoutPath, signInAddress, signInData, siteChoice } from './requests.ts';
+import { hasQuestions, isPasswordRefused, refusalOf } from './refusals.ts';
+import { logoutPath, readConfirmation, signInAddress, signInData, siteChoice } from './requests.ts';
 import { forgetPassword } from './secrets.ts';
 import { readInfo } from './server-check.ts';
 
@@ -23,9 +24,15 @@ export async function openSession(): Promise<boolean> {
     await forgetPassword(account.connection);
     await forgetAnswer(account.userId);
   }
-  if (refusalOf(answer) || answer.deviceStatus || answer.upgradeMessage || answer.otherSession) return false;
-  const { selectedAppName } = account.connection;
-  for (const choice of [{ APPNAME: selectedAppName, flag: 'N' }, siteChoice()])
-    await askWithoutSession(signInAddress('WebQXTAuthenticateServlet'), choice);
+  if (refusalOf(answer) || hasQuestions(answer)) return false;
+  const choose = (choice: Parameters) => askWithoutSession(signInAddress('WebQXTAuthenticateServlet'), choice);
+  await choose({ APPNAME: account.connection.selectedAppName, flag: 'N' });
+  try {
+    readConfirmation(await choose(siteChoice()));
+  } catch (error) {
+    // Waiting orders would arrive under another site.
+    if (error instanceof SuiteFailure && error.reason === 'errors') return false;
+    throw error;
+  }
   return true;
 }

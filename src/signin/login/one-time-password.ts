@@ -87,7 +87,7 @@ class OTPLogin extends StepScreen {
   /** Sends a code to a mobile number. Returns false if none was sent, after it has told the user why. */
   private async sendCode(number: string): Promise<boolean> {
     try {
-      const answer = await authenticateDevice({ action: 'SEND_OTP', MOBILE_NO: number });
+      const answer = (await authenticateDevice({ action: 'SEND_OTP', MOBILE_NO: number })).trim();
       if (answer === '1') await deviceValue('OTP_MOBILE_NUMBER').keep(number);
       else if (answer.startsWith('0'))
         await this.alerts.showConfirm(`${answer.slice(2)}\nWould you like to try again ?`, 'Message');

@@ -1,4 +1,4 @@
-import { checkNull, VeltoConstants, VeltoGlobal, whileBusy, type AppScreen } from '../../base/index.ts';
+import { checkNull, plainAlert, VeltoConstants, VeltoGlobal, whileBusy, type AppScreen } from '../../base/index.ts';
 import {
   readApplications,
   readSignInAnswer,
@@ -13,7 +13,7 @@ import { account, isHostedLogin, SignInRefused } from '../account/account.ts';
 import { readConnections, storeConnection } from '../account/connections.ts';
 import { keepAnswer } from '../account/kept-answers.ts';
 import { refusalOf } from '../account/refusals.ts';
-import { ask, orElse, requestServer, siteChoice } from '../account/requests.ts';
+import { ask, orElse, readConfirmation, requestServer, siteChoice } from '../account/requests.ts';
 import type { SignInScreen } from '../forms/ask-on-screen.ts';
 import { chooseApplication, chooseSite, descriptionOf } from '../forms/choices.ts';
 import { beginSession, openStartScreen, proceedAfterAuthentication } from './start-panel.ts';
@@ -166,5 +166,7 @@ async function drawNoOfSites(screen: SignInScreen): Promise<void> {
 async function setSelectedSiteInfo({ code, description, profileId }: SiteEntry): Promise<void> {
   const site = { selectedSiteCode: code, selectedSiteDescr: description, selectedSiteProfileId: profileId };
   Object.assign(account.connection, site);
-  await askAuthentication(siteChoice());
+  // Orders would belong to another site if the server has not taken the choice.
+  const words = readConfirmation(await askAuthentication(siteChoice()));
+  if (words) plainAlert(words);
 }

@@ -5,7 +5,7 @@ import { isNetworkPoor } from '../../net/index.ts';
 import { lastSignIn } from '../../storage/index.ts';
 import { SignInRefused } from '../account/account.ts';
 import { checkResetPassword } from '../account/password-rules.ts';
-import { authenticate } from '../account/requests.ts';
+import { authenticate, readConfirmation } from '../account/requests.ts';
 import { createCodeBox, readOtpSMS } from '../forms/code-box.ts';
 import type { SignInEntry } from '../forms/credential-form.ts';
 import { askInPopup } from '../forms/question-popup.ts';
@@ -27,8 +27,8 @@ class VeltoForgotPassword {
 
   async start(): Promise<void> {
     const message = readOtpSMS();
-    await this.requestCode();
-    const reset = await this.drawEnterOTPScreen(message);
+    const words = await this.requestCode();
+    const reset = await this.drawEnterOTPScreen(message, words);
     if (!reset) return;
     const minLength = Number.parseInt(reset.minLength, 10) || 0;
     await askNewPassword({
@@ -38,7 +38,8 @@ class VeltoForgotPassword {
     });
   }
 
-  private async requestCode(): Promise<void> {
+  /** Has the server send a code. Returns its own sentence about that, if there is one. */
+  private async requestCode(): Promise<string> {
     const { applicationHashCode } = VeltoConstants;
     const data = {
       action: 'FORGOTPASSWORD',
@@ -47,14 +48,17 @@ class VeltoForgotPassword {
       ...(applicationHashCode && { APP_HASH: applicationHashCode }),
     };
     // Servers read them from the address or from the body.
-    await authenticate(data, data);
+    return readConfirmation(await authenticate(data, data));
   }
 
-  private drawEnterOTPScreen(message: Promise<string>): Promise<PasswordReset | null> {
+  private drawEnterOTPScreen(message: Promise<string>, words: string): Promise<PasswordReset | null> {
     const code = createCodeBox(message);
     code.required = true;
     return askInPopup({
-      content: [h('p', { class: 'otpHeading' }, 'Verification code sent on your registered Mobile no/ Mail Id'), code],
+      content: [
+        h('p', { class: 'otpHeading' }, words || 'Verification code sent on your registered Mobile no/ Mail Id'),
+        code,
+      ],
       cancel: 'Cancel',
       accept: 'Verify',
       onAccept: () => this.verify(code),
