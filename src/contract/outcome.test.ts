@@ -20,6 +20,7 @@ test.each([
   ['Unsuccessful', notDone],
   ['{"Result":"failure","error":"No stock"}', 'refused: No stock'],
   ['<Root><status>Error</status></Root>', notDone],
+  ['<Root> <message>false</message></Root>', notDone],
   ['{"Errors":{"error":{"message":"Closed"}}}', 'refused: Closed'],
   ['<Root><row><name>Al', expect.stringMatching('^refused: .*only a part')],
   ['Succ', expect.stringMatching('^refused: .*only a part')],

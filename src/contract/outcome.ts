@@ -21,15 +21,19 @@ const reasonNames = ['error', 'message', 'msg', 'description', 'errormsg'];
 
 type Fields = [name: string, value: unknown][];
 
-/** Returns the outermost fields of an answer in XML or JSON; undefined for an answer in plain words. */
+/**
+ * Returns the outermost fields of an answer in XML or JSON; undefined for an answer in plain words. Where XML has no
+ * element for the result, its whole text is the result: `<Root>false</Root>`.
+ */
 function readFields(text: string): Fields | undefined {
   try {
     if (text.startsWith('<')) {
       const { documentElement: root } = parseXml(text);
-      return [root, ...root.children].map(({ tagName, children, textContent }) => [
+      const fields = [root, ...root.children].map(({ tagName, children, textContent }): Fields[number] => [
         tagName,
         children.length ? undefined : textContent,
       ]);
+      return [...fields, ['result', root.textContent]];
     }
     if (/^[{[]/.test(text)) return Object.entries(JSON.parse(text) as object);
   } catch {
@@ -59,8 +63,10 @@ export function expectNoRefusal(answer: string): string {
   }
   const fields = readFields(text);
   if (fields) {
-    if (refusedResult.test(findText(fields, resultNames) ?? ''))
-      throw new SuiteFailure('errors', { words: findText(fields, reasonNames) || notDone });
+    if (refusedResult.test(findText(fields, resultNames) ?? '')) {
+      const reason = findText(fields, reasonNames) ?? '';
+      throw new SuiteFailure('errors', { words: reason && !refusedResult.test(reason) ? reason : notDone });
+    }
     return '';
   }
   const words = text.replace(/^"(.*)"$/s, '$1').trim();

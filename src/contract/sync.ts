@@ -70,8 +70,10 @@ export function readSyncVerdict(text: string, offlineId: string): SyncVerdict {
     const tranId = getValueByTagName(root, 'prv_tran_id').trim();
     const syncedId = getValueByTagName(root, 'syncedId').trim();
     if (syncedId && syncedId !== offlineId) return 'unclear';
-    const hasContent = root.documentElement.tagName === 'Root' && Boolean(root.documentElement.textContent?.trim());
-    return tranId || hasContent ? { tranId } : 'unclear';
+    if (tranId || syncedId) return { tranId };
+    const { tagName, textContent } = root.documentElement;
+    // The suite may say "false" in an element of any name.
+    return tagName === 'Root' && textContent?.trim() && !/false/i.test(textContent) ? { tranId } : 'unclear';
   } catch (error) {
     return error instanceof SuiteFailure && error.reason === 'errors'
       ? { refusal: error.message.replace(/\s*\n/g, ' ') }

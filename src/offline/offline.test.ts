@@ -159,6 +159,8 @@ describe('a sync run', () => {
     ['a warning alone', `<Root>${writeErrors([{ type: 'W', message: 'Late' }])}</Root>`, 'refused'],
     ['content', '<Root><Detail1><qty>4</qty></Detail1></Root>', 1],
     ['a refusal', 'false', 'refused'],
+    ['a refusal in a root', '<Root><message>false</message></Root>', 'refused'],
+    ['a refusal among other content', '<Root><saved>false</saved><stock>0</stock></Root>', 'unclear'],
     ['nothing', '', 'unclear'],
     ['an empty root', '<Root></Root>', 'unclear'],
     ['unknown words', 'Queued', 'unclear'],
