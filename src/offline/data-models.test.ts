@@ -62,6 +62,12 @@ test('a record that was just saved is found among those on the device, which are
   expect(downloads()).toHaveLength(fetched);
 });
 
+test('the server takes the news that an object has changed', async () => {
+  const answers = vi.spyOn(suite, 'answer');
+  await offline.updateDirtyDataModel('customer');
+  expect(await answers.mock.results[0]!.value).toMatchObject({ status: 200 });
+});
+
 test('explorer and favourites open again however a set-up ends', async () => {
   await deviceValue('SERVER_CALL_LIST').save('{"DOWNLOAD_DATAMODELS":"false"}');
   suite.network = false;

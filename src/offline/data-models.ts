@@ -33,13 +33,15 @@ const isOnPhone = () => {
 };
 
 /** Asks the data sync servlet. */
-const askDataSync = async (action: string, parameters: Record<string, string>): Promise<string> => {
-  const application = { APPL_NAME: VeltoConstants.conApplNm.toUpperCase(), IS_MOBILE: 'true' };
-  const allParameters = { ACTION: action, ...application, ...parameters };
+const askDataSync = async (ACTION: string, parameters: Record<string, string>): Promise<string> => {
   // The request has a time limit: a connection that broke silently would keep the menu shut (`isSettingUp`).
   const options = { method: 'POST', quiet: true, isRepeatable: true } as const;
-  return (await askSuite({ servlet: 'RIADataSyncServlet', parameters: allParameters, ...options })).trim();
+  return (await askSuite({ servlet: 'RIADataSyncServlet', parameters: { ACTION, ...parameters }, ...options })).trim();
 };
+
+/** Asks for the data models of the current application. */
+const askForModels = (action: string, parameters: Record<string, string> = {}): Promise<string> =>
+  askDataSync(action, { APPL_NAME: VeltoConstants.conApplNm.toUpperCase(), IS_MOBILE: 'true', ...parameters });
 
 /** Details of the data models by their names, as the server's log tells them. */
 const detailsByName = perSession(() => new Map<string, DataModelDetails>());
@@ -162,7 +164,7 @@ export async function downloadDataModelFiles(paths: string[]): Promise<boolean> 
 async function askForPaths(name = '', scopeParams = ''): Promise<string[]> {
   const format = isOnPhone() ? { RESPONSE_FORMAT: 'JSON' } : null;
   const params = { DATA_MODEL_NAME: name, SCOPE_PARAMS: scopeParams, ...format };
-  const { browser, phone } = readDataModelPaths(await askDataSync('DOWNLOAD_DATAMODELS', params));
+  const { browser, phone } = readDataModelPaths(await askForModels('DOWNLOAD_DATAMODELS', params));
   return isOnPhone() ? phone : browser;
 }
 
@@ -197,7 +199,7 @@ export async function downloadDataModels(name = '', scopeParams = ''): Promise<b
 
 /** Gets the log, and with it the list of the objects that the user may work on offline. */
 export async function getDataModelLog(): Promise<void> {
-  const log = readDataModelLog(await askDataSync('DATAMODEL_LOG', {}));
+  const log = readDataModelLog(await askForModels('DATAMODEL_LOG'));
   if (!log) return;
   setDetails(log.xml);
   await storedLog().keep(log.xml);
