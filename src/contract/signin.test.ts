@@ -7,6 +7,7 @@ const noFormats = { dateFormat: '', dateTimeFormat: '' };
 test.each([
   ['an element with attributes', `<SERVER_INFO release="11">${format}</SERVER_INFO>`, 'MM/dd/yyyy'],
   ['an element in another one', `<Root>\r\n<SERVER_INFO/>${format}</Root>`, 'MM/dd/yyyy'],
+  ['formats as attributes', '<SERVER_INFO APPL_DATE_FORMAT="MM/dd/yyyy"></SERVER_INFO>', 'MM/dd/yyyy'],
   ['no formats', '<SERVER_INFO/>', ''],
 ])('a server of the suite answers with %s', (_, text, dateFormat) => {
   expect(readServerInfo(text)).toEqual({ ...noFormats, dateFormat });

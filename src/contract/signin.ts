@@ -1,6 +1,6 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
-import { getValueByTagName, isWebPage, parseXml, xmlElement } from '../base/index.ts';
+import { checkNull, getValueByTagName, isWebPage, parseXml, xmlElement } from '../base/index.ts';
 
 /** A password or PIN as it is sent and compared: 64 lower-case hexadecimal digits. */
 export const passwordDigest = (text: string): string => bytesToHex(sha256(utf8ToBytes(text)));
@@ -14,7 +14,9 @@ function elementTexts<Names extends Record<string, string>>(names: Names) {
     write: (record: Partial<Texts<Names>>) =>
       members.map(([member, tag]) => (record[member] ? xmlElement(tag, {}, record[member]) : '')).join(''),
     read: (node: Document | Element) =>
-      Object.fromEntries(members.map(([member, tag]) => [member, getValueByTagName(node, tag).trim()])) as Texts<Names>,
+      Object.fromEntries(
+        members.map(([member, tag]) => [member, checkNull(getValueByTagName(node, tag))]),
+      ) as Texts<Names>,
   };
 }
 
@@ -32,7 +34,15 @@ export function readServerInfo(text: string): ServerInfo | null {
   if (isWebPage(text)) return null;
   try {
     const document = parseXml(text);
-    return document.getElementsByTagName('SERVER_INFO').length ? serverInfo.read(document) : null;
+    const [info] = document.getElementsByTagName('SERVER_INFO');
+    if (!info) return null;
+    const { dateFormat, dateTimeFormat } = serverInfo.read(document);
+    // Without them, days would be written in another form than the server reads. Some servers write them as attributes.
+    const attribute = (name: string) => info.getAttribute(name)?.trim() ?? '';
+    return {
+      dateFormat: dateFormat || attribute('APPL_DATE_FORMAT'),
+      dateTimeFormat: dateTimeFormat || attribute('APPL_DATETIME_FORMAT'),
+    };
   } catch {
     return null;
   }
@@ -91,7 +101,13 @@ export interface SignInAnswer extends SignInTexts {
 }
 export const writeSignInAnswer = (answer: Partial<SignInAnswer>) =>
   xmlElement('Root', {}, { xml: signIn.write(answer) });
-export const readSignInAnswer = (text: string) => signIn.read(parseXml(text)) as SignInAnswer;
+/** A server may also write the numbers of an account that is not locked: as "0" or "N". */
+const withoutNo = (text: string) => (/^(0+|no?|false)$/i.test(text) ? '' : text);
+export function readSignInAnswer(text: string): SignInAnswer {
+  const answer = signIn.read(parseXml(text)) as SignInAnswer;
+  const { lockedAfter, justLockedAfter } = answer;
+  return { ...answer, lockedAfter: withoutNo(lockedAfter), justLockedAfter: withoutNo(justLockedAfter) };
+}
 
 /**
  * `VERIFY_OTP` answers with the user's credentials behind the sign-in answer. Some servers answer the password itself,
@@ -137,7 +153,7 @@ export interface ApplicationEntry {
 export const writeApplications = (applications: ApplicationEntry[]) =>
   applications.map(({ name, description, group }) => `${name}[${description}]${group}`).join(',');
 export const readApplications = (text: string): ApplicationEntry[] =>
-  [...text.matchAll(/([^,[\]]+)\[([^]*?)\]([^,[\]]*)(?=,[^,[\]]+\[|\s*$)/g)].map(
+  [...text.matchAll(/([^,[\]]+)\[([^]*?)\]([^,[\]]*)(?=,[^,[\]]+\[|[\s,]*$)/g)].map(
     ([, name = '', description = '', group = '']) => ({
       name: name.trim(),
       description: description.trim(),
