@@ -24,7 +24,7 @@ const texts = () => [...document.querySelectorAll('.qv-root p')].map((one) => on
 
 test('the same component is open in several places, and each closes alone', async () => {
   const [first] = await open('a', { title: 'One' });
-  // A screen on the way back keeps its component, also when another one has a target of the same name.
+  // A screen on the way back keeps its component, even when another one has a target of the same name.
   first.element.remove();
   const [second] = await open('a', { title: 'Two' });
   const [third] = await open('b', { title: 'Three' });

@@ -7,7 +7,7 @@ import { attributeRecord } from './records.ts';
  *
  * - `GET_ACTIONS` gives what the user may do with a calendar or, by `editorObjName`, with records of that object:
  *     <Actions planMode="" frame=""><action id="F" title="Submit" kind="S"/>…</Actions>
- *   An answer without actions gives no rights. The app ignores an empty answer, and goes by the last one that it got.
+ *   An answer without actions gives no rights. The app ignores an empty answer, and uses the last one that it got.
  * - `GET_BROW_DATA_DEF` gives the `CalendarDefinition`.
  * - `GET_DATA` gives the six weeks from the Monday of the week in which the month begins, whatever the view.
  *   `VIEW_TYPE`, `YEAR`, `month` and `day` name the period that the user looks at, for the spreadsheets in the

@@ -57,7 +57,7 @@ export interface FinishAnswer extends TransactionAnswer {
   dataXml: string;
 }
 
-/** What stands before the saved data in an answer with several parts. */
+/** Text before the saved data in an answer with several parts. */
 const partsBeforeData = [
   // The data is the fourth "~" part of the third "~#~" part,
   /^(?:[^]*?~#~){2}(?:[^~]*~){3}/,

@@ -134,7 +134,7 @@ export function writeTransaction({ editFlag, tranId, rows }: Partial<Transaction
   return `<?xml version='1.0'?><Root>${head}${saved}${(rows ?? []).map((row) => writeRow(row)).join('')}</Root>`;
 }
 
-/** Names one field of one row: "Detail2.3.qty". Fields, their inputs and field parameters go by it. */
+/** Names one field of one row: "Detail2.3.qty". Fields, their inputs and field parameters have this id. */
 export interface FieldId {
   formNo: number;
   domId: number;

@@ -13,7 +13,7 @@ import type { TransactionRow } from './rows.ts';
  *   which shows and sends the user's form of dates. What belongs together stands in an element with the class
  *   "surveyRow".
  * - `SUBMIT` and `SUBMIT_SUMMARY` take the page's answers as `XML_STR` (`writeSurveyForm`) and answer "Success". The
- *   suite takes what comes under one `OFFLINE_ID` once, also when it was kept on the device and arrives with its sync
+ *   suite takes what comes under one `OFFLINE_ID` once, even when it was kept on the device and arrives with its sync
  *   run.
  * - `ASSESSEE_LIST` answers as a look-up does, with the columns `code` and `firstname`.
  * - `ONCHANGE_SPEC` gives the tiles of a summary for its answers.

@@ -39,7 +39,7 @@ function scrollsAlong(element: Element | null, right: number, down: number): boo
 const answeredTouches = new WeakSet<Event>();
 
 /**
- * Clicks the element after a touch, also when the finger has moved too far for the browser's own click. A touch for
+ * Clicks the element after a touch, even when the finger has moved too far for the browser's own click. A touch for
  * which `isLeaving` was true does not click. Listeners need "click" only, as mouse, pen and keys click by themselves.
  */
 function clickByTouch(element: HTMLElement, isLeaving: (touch: Touch, start: Touch) => boolean): void {

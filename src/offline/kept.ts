@@ -66,7 +66,7 @@ function database(): Promise<IDBPDatabase<Schema>> {
       kept.createIndex('owner', ['server', 'userId', 'place']);
       kept.createIndex('offlineId', 'offlineId', { unique: true });
       db.createObjectStore('forms');
-      // Asks the browser to keep the app's storage also when the disk gets full.
+      // Asks the browser to keep the app's storage even when the disk gets full.
       void navigator.storage?.persist?.();
     },
     blocking: close,

@@ -58,7 +58,7 @@ function open(): Promise<IDBPDatabase> {
   return opening;
 }
 
-/** Rejects when the database does not open, also when the browser never answers. */
+/** Rejects when the database does not open, even when the browser never answers. */
 export function openDatabase(store = valueStore): Promise<IDBPDatabase> {
   if (!stores.has(store)) {
     stores.add(store);

@@ -101,7 +101,7 @@ test('a phone gets its colours; bars hide nothing and are read on every ground',
   expect(getComputedStyle(below).color).toBe('rgb(176, 79, 0)');
   expect(VeltoConstants.themeColor).toBe('#4285f4');
 
-  // The theme changes back and forth: the theme that was named last shows, also when its sheets came before the others.
+  // The theme changes back and forth: the theme that was named last shows, even when its sheets came before the others.
   await switchTheme('Red', 'Mobile');
   expect(getComputedStyle(above.parentElement!).backgroundColor).toBe('rgb(244, 67, 54)');
   await switchTheme('Orange', 'Mobile');

@@ -160,7 +160,7 @@ export class QVTimePickerComponent extends FormControlBase<string> {
   setValues(): void {
     this.hhTime.set(pad((Number(this.hhTimePopUp()) % 12) + (this.amPmTimePopUp() === 'PM' ? 12 : 0)));
     this.mmTime.set(pad(this.mmTimePopUp()));
-    // This reports the time again, also when the user has chosen the same one.
+    // This reports the time again, even when the user has chosen the same one.
     this.reported = '';
     this.validate();
     this.isShowClock.set(false);

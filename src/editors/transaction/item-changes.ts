@@ -1,4 +1,4 @@
-/** What a field does while the user goes on: it is named in the message to a user who has to wait for it. */
+/** Work of a field that goes on while the user does other things. A user who has to wait for it reads its name. */
 export type FieldActivity = 'item change' | 'upload' | 'scale';
 
 /**

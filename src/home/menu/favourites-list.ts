@@ -13,7 +13,7 @@ export class FavouritesList extends MenuRows {
     this.onDispose(VeltoMobFvrtGridGen.getInstance().events.on('change', ({ value }) => value && this.draw(value)));
   }
 
-  /** Loads the favourites and returns their number; 0 also when they could not be loaded. */
+  /** Loads the favourites and returns their number; 0 even when they could not be loaded. */
   async refresh(): Promise<number> {
     if (!this.children.length) this.showMessage(`Loading ${this.title} Menu...`);
     try {

@@ -22,6 +22,6 @@ export class VeltoUsagePlugin extends AppUsagePlugin {
   override getViewUI(): null {
     return null;
   }
-  /** Leaves the popup open, also when the page no longer needs the plugin. It is disposed when the user closes it. */
+  /** Leaves the popup open, even when the page no longer needs the plugin. It is disposed when the user closes it. */
   override dispose(): void {}
 }
