@@ -228,9 +228,17 @@ test.each([
   await loseAnswerOf('First');
   write(`${box} textarea`, 'Second');
   await vi.waitFor(() => expect(texts(rows)[0]).toBe('Second'));
+  if (action === 'MAKE_COMMENT') press('Comment', 'article:first-child');
+  await loseAnswerOf('Third');
+  // The user sees that it has arrived, empties the box and writes something else.
+  find<HTMLTextAreaElement>(`${box} textarea`).value = '';
+  find(`${box} textarea`).dispatchEvent(new Event('input'));
+  write(`${box} textarea`, 'Fourth');
+  await vi.waitFor(() => expect(texts(rows)[0]).toBe('Fourth'));
   const { posts, comments } = socialOf(suite.company);
   const savedTexts = [...posts.map(({ message }) => message), ...comments.map(({ TX }) => TX)];
-  expect(savedTexts.filter((text) => ['Once', 'First', 'Second'].includes(text))).toEqual(['Once', 'Second']);
+  const ownTexts = ['Once', 'First', 'Second', 'Third', 'Fourth'];
+  expect(savedTexts.filter((text) => ownTexts.includes(text))).toEqual(['Once', 'Second', 'Third', 'Fourth']);
 });
 
 test('whoever leaves while a post is on its way finds an empty box later', async () => {

@@ -167,6 +167,8 @@ export class CommentsPlugin extends Panel {
     box.text.value = drafts().get(this.subject)?.text ?? '';
     box.text.addEventListener('input', () => {
       const text = box.text.value;
+      // An emptied box begins another comment, which must not replace one whose answer was lost.
+      if (!text) this.nextReference = newReference();
       if (text) drafts().set(this.subject, { text, reference: this.nextReference });
       else drafts().delete(this.subject);
     });

@@ -14,8 +14,10 @@ interface Draft {
   reference: string;
   /** Number of documents. */
   attached: number;
+  /** The post was sent, and may have arrived, but the server has not confirmed it. */
+  isSent?: boolean;
 }
-const emptyDraft = (): Draft => ({ text: '', reference: newReference(), attached: 0 });
+const emptyDraft = (): Draft => ({ text: '', reference: newReference(), attached: 0, isSent: false });
 /** Drafts by group or space, with their documents. */
 const drafts = defineDrafts<Draft>('POSTS');
 /** The composers that show the drafts. */
@@ -39,11 +41,20 @@ export class PostComposer extends WriteBox {
     this.text.classList.add('post-descr-area');
     this.draft = drafts().get(discussion.id) ?? emptyDraft();
     composers.set(this.draft, this);
-    this.text.addEventListener('input', () => this.updateDraft({ text: this.text.value }));
+    this.text.addEventListener('input', () => this.onInput());
     this.text.value = this.draft.text;
     // The posts show before the documents load.
     afterPaint(() => this.showDraft());
     this.onDispose(() => this.attachments?.dispose());
+  }
+
+  /** Keeps the text. An emptied box begins another post, which must not replace the one that may have arrived. */
+  private onInput(): void {
+    this.updateDraft({ text: this.text.value });
+    const { text, attached, isSent } = this.draft;
+    if (text || attached || !isSent) return;
+    this.updateDraft(emptyDraft());
+    this.showDraft();
   }
 
   private updateDraft(change: Partial<Draft>): void {
@@ -87,6 +98,7 @@ export class PostComposer extends WriteBox {
     throwIfOffline();
     // Documents that were added without a network are sent first, so that the post is complete when it appears.
     if (this.draft.attached) await sendFilesOf(postObject.objName, this.draft.reference);
+    this.updateDraft({ isSent: true });
     await this.discussion.save(message, this.draft.reference);
     // The user may have left the screen, come back and written more meanwhile.
     const laterText = this.draft.text === text ? '' : this.draft.text;
