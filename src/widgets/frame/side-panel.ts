@@ -8,7 +8,7 @@ export class SidePanel extends Slot {
     type: 'button',
     class: 'side-panel-size',
     'aria-label': 'Wide panel',
-    onclick: () => this.widen(!this.element.classList.contains('maxSidePnlContent')),
+    onclick: () => this.widen(!this.isWide),
   });
 
   constructor() {
@@ -20,15 +20,23 @@ export class SidePanel extends Slot {
     super.put(part);
     this.element.hidden = !part;
     if (part) this.element.append(this.resizeButton);
-    else this.widen(false);
+    this.widen(this.isOpen && this.isWide);
   }
 
   get isOpen(): boolean {
     return !this.element.hidden;
   }
 
+  private get isWide(): boolean {
+    return this.element.classList.contains('maxSidePnlContent');
+  }
+
   private widen(isWide: boolean): void {
     this.element.classList.toggle('maxSidePnlContent', isWide);
+    // The frame makes room for the panel.
+    const frame = this.element.parentElement?.classList;
+    frame?.toggle('with-panel', this.isOpen);
+    frame?.toggle('with-wide-panel', isWide);
     this.resizeButton.ariaPressed = String(isWide);
     this.resizeButton.replaceChildren(icon(isWide ? mdiArrowCollapseHorizontal : mdiArrowExpandHorizontal));
   }
