@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readFinishAnswer, writeFieldParameters, writeTransaction } from './index.ts';
+import { isNoSummary, readFinishAnswer, writeFieldParameters, writeTransaction } from './index.ts';
 
 const saved = (remarks: string) =>
   writeTransaction({ tranId: 'SO-1', rows: [{ formNo: 1, domId: 1, dbId: 'SO-1', values: { remarks } }] });
@@ -29,3 +29,11 @@ test('a step sends the fields of a row, hidden lists with commas, and marks them
   expect(sent.get('Detail1.1.ATTRIBUTE_NODE')).toContain('IS_CHANGE="Y"');
   expect([...sent.keys()].join()).not.toContain('~');
 });
+
+test.each([
+  ["<?xml version='1.0'?>\r\n<Root>\n</Root>", true],
+  ['<Root/>', true],
+  ['false', true],
+  ['<Root><p>Saved</p></Root>', false],
+  ['<p>false</p>', false],
+])('%j holds no summary: %s', (text, expected) => expect(isNoSummary(text)).toBe(expected));

@@ -115,6 +115,19 @@ export function readFinishAnswer(text: string): FinishAnswer {
   }
 }
 
+/** Whether the answer to a finish only says "Success", alone or in an element, without the saved data. */
+export function isBareSuccess(text: string): boolean {
+  const isSuccess = (word: string | null) => /^\s*"?success"?\s*$/i.test(word ?? '');
+  if (!text.trimStart().startsWith('<')) return isSuccess(text);
+  try {
+    const elements = [...parseXml(text).getElementsByTagName('*')];
+    // A column of the saved data may hold the same word.
+    return elements.some(({ textContent }) => isSuccess(textContent)) && !readTransaction(text).rows.length;
+  } catch {
+    return false;
+  }
+}
+
 /**
  * Summary of a saved transaction. `RIAWizardHandlerServlet?ACTION=OBJ_SUMMARY_XSL` gives the object's XSL, which turns
  * the data of the finish into HTML; the empty text when the server draws the summary itself; `noSummary` when there is
@@ -122,6 +135,9 @@ export function readFinishAnswer(text: string): FinishAnswer {
  * `noSummary`.
  */
 export const noSummary = '<Root></Root>';
+/** Whether an answer holds no summary, in whichever form it says so. */
+export const isNoSummary = (text: string): boolean =>
+  /^\s*(<\?xml[^>]*>\s*)?(<Root\s*(\/>|>\s*<\/Root>)|false|null)?\s*$/i.test(text);
 
 /**
  * Service handlers. `WebQXTServiceHandlerServlet2` with `REF_ID` (key values), `ACTION_ID` and `SERVICE_CODE` runs an

@@ -1,4 +1,5 @@
 import {
+  isBareSuccess,
   readFinishAnswer,
   readWarnings,
   writeTransaction,
@@ -102,6 +103,13 @@ export class FinishStep {
     }
   }
 
+  /** The transaction as it was sent, for a server that confirms the save without the saved data. */
+  private describeSaved(): FinishAnswer {
+    const { data, mode } = this.transaction;
+    const answer = { editFlag: mode, tranId: '', rows: data.getSavedRows().filter((row) => !isRemoved(row)) };
+    return { ...answer, dataXml: writeTransaction(answer) };
+  }
+
   /** Returns the saved transaction; null if nothing was sent, because the network is too weak. */
   private async finishOnServer(): Promise<FinishAnswer | null> {
     const { data, details, pages } = this.transaction;
@@ -114,7 +122,7 @@ export class FinishStep {
     try {
       const text = await this.server.askForText(request);
       if (isUnsentFinish(text)) return null;
-      const answer = readFinishAnswer(text);
+      const answer = isBareSuccess(text) ? this.describeSaved() : readFinishAnswer(text);
       // An answer without content does not say that anything was saved.
       if (!answer.tranId && !answer.rows.length) throw new SuiteFailure('answer', { words: true });
       const warnings = readWarnings(text);

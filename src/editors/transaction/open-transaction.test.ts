@@ -347,6 +347,8 @@ describe('the answer to a finish', () => {
   test.each([
     ['the saved data is one of several parts', (text: string) => `1~#~2~#~a~b~c~${text}`, 'SO-1141'],
     ['the saved data names no key', (text: string) => text.replace(/<prv_tran_id>.*?<\/prv_tran_id>/, ''), ''],
+    ['a word confirms the save', () => 'Success', ''],
+    ['an element confirms the save', () => '<Root><message>Success</message><statusCode></statusCode></Root>', ''],
   ])('is understood where %s', async (_, rewrite, tranId) => {
     state.keepOnline = true;
     const transaction = await open('sales_order', {}, { isOfflineEnabled: 'true' });

@@ -1,5 +1,5 @@
 import { debugLog, messageOf, plainAlert, VeltoGlobal, whileBusy } from '../../base/index.ts';
-import { noSummary } from '../../contract/index.ts';
+import { isNoSummary } from '../../contract/index.ts';
 import { askSuite, tellFailure } from '../../net/index.ts';
 import { getObjectSummaryXSL, transformXml } from '../../objects/index.ts';
 import type { Finished, SavedTransaction } from './types.ts';
@@ -30,7 +30,7 @@ async function askSummary(objName: string, { tranId, dataXml }: Finished): Promi
 async function drawSummary(objName: string, finished: Finished): Promise<string> {
   try {
     const styleSheet = (await getObjectSummaryXSL(objName)).trim();
-    if (styleSheet === noSummary) return '';
+    if (styleSheet && isNoSummary(styleSheet)) return '';
     if (styleSheet && !finished.isPartial) return await transformXml(finished.dataXml, styleSheet);
   } catch (error) {
     debugLog(`getAllFormSummaryXsl: ${messageOf(error)}`);
@@ -48,5 +48,5 @@ export async function getAllFormSummaryXsl(objName: string, finished: Finished):
   const message = isWaiting
     ? 'Saved on this device, not completed yet. It waits to be sent.'
     : `Transaction Completed #ID ${tranId}${hasWaitingFiles ? '. Its files wait to be sent.' : ''}`;
-  return { ...finished, html: html === noSummary ? '' : html, message };
+  return { ...finished, html: isNoSummary(html) ? '' : html, message };
 }
