@@ -1,6 +1,7 @@
 import { dummyInt, plainAlert, xmlElement } from '../base/index.ts';
 import { expectNoRefusal, type ActionInfoBean } from '../contract/index.ts';
 import { askSuite } from '../net/index.ts';
+import { isXml } from './cached.ts';
 
 /** Header of a service call: the page, form and row that it comes from. */
 export function writeServiceHeader(objName: string, action: ActionInfoBean, domId?: number): string {
@@ -31,13 +32,12 @@ export interface ServiceCall {
 
 const withoutLastColon = (text: string) => text.replace(/:$/, '');
 
-/** The handler that changes the state of saved records. Others answer in words of their own. */
+/** The handler that changes the state of saved records. Others may also answer with markup. */
 const stateHandler = '2';
 
 /**
  * Runs an action of an object on a saved record, and resolves to the server's answer. `keyNames` and `keyValues` are
- * the columns and values of the record's key, joined by ":". Rejects if the server refuses to change the record's
- * state.
+ * the columns and values of the record's key, joined by ":". Rejects if the server refuses the action.
  */
 export async function callServiceHandler(
   objName: string,
@@ -65,7 +65,8 @@ export async function callServiceHandler(
   };
   const servlet = `WebQXTServiceHandlerServlet${action.serviceHandler}`;
   const answer = await askSuite({ servlet, method: 'POST', parameters, quiet });
-  if (action.serviceHandler !== stateHandler) return answer;
+  const mayBeMarkup = action.serviceHandler !== stateHandler && answer.trimStart().startsWith('<');
+  if (mayBeMarkup && !isXml(answer)) return answer;
   // The answer is a word or a sentence, which the changed column may follow.
   const words = expectNoRefusal(answer.split('~SEP~')[0]!);
   if (words) tell(words);

@@ -222,16 +222,19 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
 
   /**
    * Has the server run an action on the saved record. Returns the answer, or null after a failure, which the user has
-   * seen.
+   * seen. The summary also stays as it is if the server answers by a sentence, since that may be a refusal.
    */
   private async performServiceAction(action: ActionInfoBean): Promise<string | null> {
     const { details, objName } = this.screen.transaction;
     const { tranId: key } = this.saved;
     try {
-      const answer = await callServiceHandler(objName, action, details.getKeyColumns(1).join(':'), key);
+      let sentence = '';
+      const tell = (words: string) => void (sentence = words);
+      const answer = await callServiceHandler(objName, action, details.getKeyColumns(1).join(':'), key, { tell });
       // Lists ask for their rows again.
       objectNews.emit('saved', { objName, key, rows: [] });
-      return answer;
+      this.notice.textContent = sentence;
+      return sentence ? null : answer;
     } catch (error) {
       tellFailure(error, ' VeltoCommonUtils: callServiceHandler method');
       return null;

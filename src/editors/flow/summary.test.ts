@@ -165,6 +165,25 @@ test('the first five actions that have something to do here leave no room for li
   ).toEqual(['Print']);
 });
 
+test.each([
+  ['false', '2', ''],
+  ['false', '3', ''],
+  ['The credit limit is reached.', '2', 'The credit limit is reached.'],
+  ['Sent to two customers.', '3', 'Sent to two customers.'],
+  ['<p>Sent<br>', '6', 'Send: done'],
+])('after the answer %j to an action of handler %s, the summary says %j', async (body, serviceHandler, news) => {
+  await save();
+  const tell = vi.fn();
+  replacePlainAlert(tell);
+  showWith([{ title: 'Send', actionType: 'U', serviceHandler }]);
+  const answer = vi.spyOn(suite, 'answer').mockResolvedValue({ status: 200, type: 'text/plain', body });
+  tap('Send');
+  await vi.waitFor(() => expect(answer).toHaveBeenCalled());
+  await vi.waitFor(() => expect(buttons()[0]!.ariaBusy).toBeNull());
+  answer.mockRestore();
+  expect([document.querySelector('.summary-news')!.textContent, tell.mock.calls.length]).toEqual([news, news ? 0 : 1]);
+});
+
 test('a download brings the file that the server makes of the record, and no error page in its place', async () => {
   await save();
   const showAlert = vi.fn();
