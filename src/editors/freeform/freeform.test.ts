@@ -197,9 +197,12 @@ describe('a step waits for a document that is being sent', () => {
     expect(formPage.check()).toBe(true);
   });
 
-  test('and stops once if that fails, before it or meanwhile', async () => {
-    const { fields, formPage, messageAt } = await choose('status500');
-    await vi.waitFor(() => expect(messageAt('label')).toBe('label.txt could not be sent.'));
+  test.each([
+    ['status500', /^label.txt could not be sent.$/],
+    ['no', /^label.txt was not taken: /],
+  ] as const)('and stops once if that fails, before it or meanwhile: %s', async (trial, message) => {
+    const { fields, formPage, messageAt } = await choose(trial);
+    await vi.waitFor(() => expect(messageAt('label')).toMatch(message));
     expect([formPage.check(), formPage.check()]).toEqual([false, true]);
     void fields.run('Detail1.1.label', 'upload', () => Promise.reject(new Error('label.txt is too large.')));
     await expect(fields.settle()).rejects.toThrow();

@@ -1,5 +1,5 @@
 import { Events } from '../../base/index.ts';
-import { wizardServlet } from '../../contract/index.ts';
+import { expectNoRefusal, wizardServlet } from '../../contract/index.ts';
 import { h, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import { askSuite, SuiteFailure } from '../../net/index.ts';
 import './inputs.css';
@@ -39,6 +39,7 @@ export class UploadField extends Widget {
     try {
       const parameters = { ACTION: 'UPLOAD_DOCUMENT', OBJ_NAME: objName, EDITOR_ID: await getEditorId() };
       const answer = await askSuite({ servlet: wizardServlet, parameters, form, quiet: true, signal });
+      expectNoRefusal(answer);
       this.show(`${file.name} is sent`);
       this.events.emit('complete', answer);
     } catch (error) {
