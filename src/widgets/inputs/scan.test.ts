@@ -83,6 +83,14 @@ describe('a sequence of scans', () => {
     expect(alerts).not.toHaveBeenCalled();
   });
 
+  test.each(['false', 'null', '\r\n'])('finds nothing if the server answers %j to a look-up', async (body) => {
+    const { input, scans } = start(lookup);
+    const answer = vi.spyOn(suite, 'answer').mockResolvedValue({ status: 200, type: 'text/plain', body });
+    await scans('I2001{Enter}');
+    await vi.waitFor(() => expect(input.element.textContent).toContain('I2001 was not found.'));
+    answer.mockRestore();
+  });
+
   test('says what is left out when the user goes on with the other sequence', async () => {
     const inputs = `${lookup}<INPUT field="lot"/><INPUT field="item" mode="check"/>`;
     const { input, scans } = start(inputs, undefined, true);

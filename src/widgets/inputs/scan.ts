@@ -1,4 +1,4 @@
-import { Events, messageOf, plainAlert } from '../../base/index.ts';
+import { checkNull, Events, messageOf, plainAlert } from '../../base/index.ts';
 import { readScanMetadata, type ScanLookup, type ScanMetadata, type ScanStep } from '../../contract/index.ts';
 import { h, Widget } from '../../kit/index.ts';
 import { askSuite } from '../../net/index.ts';
@@ -264,11 +264,13 @@ export class ScanInput extends Widget {
   }
 
   /** Asks the server for the value that belongs to a scanned one; empty when there is none. */
-  private executeLookupScanInput(lookup: ScanLookup, value: string): Promise<string> {
+  private async executeLookupScanInput(lookup: ScanLookup, value: string): Promise<string> {
     const { table, field, returnField, returnColumn } = lookup;
     const parameters = { TABLE: table, FIELD: field, RETFIELD: returnField, RET_COL: returnColumn, VALUE: value };
     // A quiet request does not hold up the next scan.
-    return askSuite({ servlet: 'ScanLookupServlet', parameters, method: 'POST', isRepeatable: true, quiet: true });
+    const question = { servlet: 'ScanLookupServlet', parameters, method: 'POST', isRepeatable: true } as const;
+    const found = checkNull(await askSuite({ ...question, quiet: true }));
+    return found === 'false' ? '' : found;
   }
 
   /** Moves on to the next input, or to the one that the conditions of the current input name. */
