@@ -85,6 +85,14 @@ describe('a lookup that the server answers', () => {
     await vi.waitFor(() => expect(second.element.textContent).toContain('The list cannot be reached now'));
   });
 
+  test('finds nothing where the server answers nothing', async () => {
+    const answer = vi.spyOn(suite, 'answer').mockResolvedValue({ status: 200, type: 'text/xml', body: '' });
+    const { box, field } = show({ query });
+    await userEvent.type(box, 'zz');
+    await vi.waitFor(() => expect(field.element.textContent).toContain('Nothing found'));
+    answer.mockRestore();
+  });
+
   test('does not keep an answer that only reports a failure', async () => {
     suite.try('status500');
     const { box, field } = show({ query });

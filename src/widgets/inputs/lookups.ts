@@ -218,6 +218,8 @@ export class PophelpSuggestOracle {
     if (isTyping) await pause(250);
     signal.throwIfAborted();
     const text = await askSuite({ servlet: path, quiet: true, signal });
+    // The server may answer nothing where no record fits.
+    if (!text.trim()) return suggestionsOf({ ...plainPophelpAnswer, rows: [] }, typed);
     const answer = readPophelpAnswer(text, this.definition);
     await userCopy(storageKey).keep(text);
     return suggestionsOf(answer, typed, true);
