@@ -1,7 +1,14 @@
 import { inject, Injectable, signal } from '@angular/core';
 import { filter, firstValueFrom } from 'rxjs';
 import { parseXml, writeLog } from '../../../../base/index.ts';
-import { readErrors, SuiteFailure, wizardServlet, type ServerError } from '../../../../contract/index.ts';
+import {
+  readErrors,
+  readFinishAnswer,
+  readWarnings,
+  SuiteFailure,
+  wizardServlet,
+  type ServerError,
+} from '../../../../contract/index.ts';
 import { page } from '../../../core/page.ts';
 import { whileSaving } from '../../../core/server.ts';
 import { AlertDialogService } from '../../../kit/alert-dialog.ts';
@@ -48,6 +55,18 @@ export class Refusal extends Error {
 const errorsOf = (error: unknown): ServerError[] =>
   error instanceof SuiteFailure && error.reason === 'errors' ? readErrors(error.answer?.text ?? '') : [];
 
+/**
+ * Returns the answer to a finish that has only warnings beside the saved order. Another request would save a second one.
+ */
+function findSavedOrder(error: unknown): string | undefined {
+  const text = (error instanceof SuiteFailure && error.answer?.text) || '';
+  try {
+    return readWarnings(text).length && readFinishAnswer(text).tranId ? text : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
 /** Actions that the suite takes by GET. It takes all others by POST. */
 const askedActions = ['CREATE_WIZARD_BEAN', 'OBJ_ITEMCHANGE_DET', 'OBJ_POPHELPINFO_ALL'];
 
@@ -80,6 +99,8 @@ export class EditorRequestService {
       return await (this.isSaving ? whileSaving(send) : send());
     } catch (error) {
       const errors = errorsOf(error);
+      const savedOrder = parameters.ACTION === 'finish' && findSavedOrder(error);
+      if (savedOrder) return savedOrder;
       throw errors.length ? new Refusal(errors) : error;
     }
   }

@@ -29,7 +29,7 @@ import { InvoiceTransactionService } from '../invoice/invoice-transaction-servic
 import { withPlainFigures } from './document-figures.ts';
 import { EditorPophelpService, type EditorData } from './editor-pophelp-service.ts';
 import { EditorRequestService } from './editor-request-service.ts';
-import { OpenOrder, rowKeyOf, type KeptOrder } from './open-order.ts';
+import { OpenOrder, rowKeyOf, type KeptOrder, type SavedOrder } from './open-order.ts';
 import { OrderDocuments } from './order-documents.ts';
 import { OrderFieldComponent } from './order-field.ts';
 import { OrderSteps } from './order-steps.ts';
@@ -338,11 +338,11 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
     }
   }
 
-  /** Returns the key of the saved order, or an empty text if it has errors. */
-  private async checkAndFinish(): Promise<string> {
+  /** Saves the order. Null if it has errors. */
+  private async checkAndFinish(): Promise<SavedOrder | null> {
     this.requests.isSaving = true;
     try {
-      return (await this.checkAll()) ? await this.order.finish() : '';
+      return (await this.checkAll()) ? await this.order.finish() : null;
     } finally {
       this.requests.isSaving = false;
     }
@@ -351,16 +351,17 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
   /** Saves the order. If it has errors, the first one is shown instead. */
   protected save(): Promise<void> {
     return this.steps.runAlone(async () => {
-      const key = await this.checkAndFinish();
-      if (!key) {
+      const saved = await this.checkAndFinish();
+      if (!saved) {
         this.steps.notice.set(`The order is not saved yet. ${this.fields.firstFault()}`);
         return this.focusFault();
       }
       await this.rules.storeChanges();
       this.isChanged = false;
       await this.storedWork.drop();
+      const { key, warnings } = saved;
       this.selected.emit({ id: 'saved', value: key });
-      plainAlert(`The order ${key} is saved.`);
+      plainAlert(`${key ? `The order ${key}` : 'The order'} is saved.\n${warnings}`.trim());
       this.selected.emit({ id: 'close' });
     });
   }

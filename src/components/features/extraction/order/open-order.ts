@@ -1,12 +1,16 @@
 import { inject, Injectable, signal } from '@angular/core';
 import {
+  errorWords,
+  isBareSuccess,
   readFinishAnswer,
   readFormLayout,
   readItemChangeFields,
   readPophelpInfo,
   readTransaction,
+  readWarnings,
   writeFieldParameters,
   writeTransaction,
+  type FinishAnswer,
   type FormLayout,
   type ItemChangeField,
   type RowValues,
@@ -22,7 +26,7 @@ const noLayout: FormLayout = { fields: [], groupBoxes: [], keyFields: [] };
 /** Returns the key of a row: its form, "_" and its id in the form, "2_3". */
 export const rowKeyOf = ({ formNo, domId }: Pick<TransactionRow, 'formNo' | 'domId'>): string => `${formNo}_${domId}`;
 
-/** Whether the suite says that an object has no look-ups, or no fields with item changes. */
+/** Whether the suite says that there is nothing: no look-ups, no fields with item changes, no other values. */
 const hasNone = (answer: string): boolean => ['', 'false'].includes(answer.trim());
 
 const unreadable = new Error('The answer of the server cannot be read. Please try again.');
@@ -32,6 +36,21 @@ function readRows(text: string): TransactionRow[] {
   } catch {
     throw unreadable;
   }
+}
+
+function readSaved(text: string): FinishAnswer {
+  try {
+    return readFinishAnswer(text);
+  } catch {
+    throw unreadable;
+  }
+}
+
+export interface SavedOrder {
+  /** Empty if the suite confirms the save of a new order without telling its key. */
+  key: string;
+  /** Warnings about the saved order, in words for the user. */
+  warnings: string;
 }
 
 /** The rows of an order, as the device keeps them. */
@@ -190,6 +209,7 @@ export class OpenOrder {
       this.noteServerValues(rows());
       return { ...parameters, DETAIL_XML: writeTransaction({ editFlag: this.compData.EDIT_FLAG, rows: [...rows()] }) };
     });
+    if (action === 'ITEM_CHANGE' && hasNone(text)) return;
     this.applyAnswer(text, sent);
   }
 
@@ -289,20 +309,20 @@ export class OpenOrder {
     await this.validate(this.lines());
   }
 
-  /** Saves the order, and returns its key. */
-  async finish(): Promise<string> {
+  /** Saves the order. */
+  async finish(): Promise<SavedOrder> {
     const text = await this.askInTurn('finish', this.lines().length ? 2 : 1, () => {
       const rows = this.lines().length ? this.lines() : [this.header()!];
       const fields = rows.flatMap((row) => writeFieldParameters(row));
       return { FORM_TYPE: '', isAttachMandatory: 'false', ...Object.fromEntries(fields) };
     });
-    let key = '';
-    try {
-      key = readFinishAnswer(text).tranId;
-    } catch {
-      throw unreadable;
-    }
-    if (!key) throw new Error('The server has not saved the order. Please try again.');
-    return key;
+    const knownKey = this.compData.PK_VALUES;
+    if (isBareSuccess(text)) return { key: knownKey, warnings: '' };
+    const { tranId, rows } = readSaved(text);
+    if (!tranId && !rows.length) throw new Error('The server has not saved the order. Please try again.');
+    const header = rows.find(({ formNo }) => formNo === 1);
+    const keyInRow = header?.values[this.layouts()[0].keyFields[0] ?? ''];
+    const warnings = readWarnings(text).map(errorWords).filter(Boolean).join('\n');
+    return { key: tranId || keyInRow || knownKey, warnings };
   }
 }

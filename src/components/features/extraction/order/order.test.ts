@@ -5,7 +5,7 @@ import { listDocuments } from '../../../../../server/company/documents.ts';
 import { recordsOf } from '../../../../../server/company/records.ts';
 import type { TestSuite } from '../../../../../server/for-tests.ts';
 import { exportToWindow, replacePlainAlert, VeltoGlobal } from '../../../../base/index.ts';
-import type { RowValues } from '../../../../contract/index.ts';
+import { SuiteFailure, type RowValues } from '../../../../contract/index.ts';
 import { pageFunctions } from '../../../../reports/component-dashboard/page-glue/index.ts';
 import { ConfigMap } from '../../../core/plugin-config.ts';
 import { getErrorData, getErrorOfJsonData } from './editor-request-service.ts';
@@ -233,13 +233,53 @@ test('nothing can be changed in view mode, nor without an answer of the server',
   expect([rests('descr', 2), rests('unit', 2), rests('item_code', 2)]).toEqual(['AEV', 'EV', 'V']);
 });
 
-test('an order without look-ups and item changes opens', async () => {
-  const answers: Record<string, string> = { OBJ_POPHELPINFO_ALL: 'false', OBJ_ITEMCHANGE_DET: '' };
-  const askSuite: typeof pageFunctions.askSuite = async (question) =>
-    answers[question.parameters?.ACTION ?? ''] ?? pageFunctions.askSuite(question);
+/** Lets the suite answer some actions of the editor otherwise: by a text, or by a failure. */
+function answerOtherwise(answers: Record<string, string | Error>): void {
+  const askSuite: typeof pageFunctions.askSuite = async (question) => {
+    const answer = answers[question.parameters?.ACTION ?? ''];
+    if (answer instanceof Error) throw answer;
+    return answer ?? pageFunctions.askSuite(question);
+  };
   exportToWindow({ askSuite });
+}
+
+test('an order without look-ups and item changes opens', async () => {
+  answerOtherwise({ OBJ_POPHELPINFO_ALL: 'false', OBJ_ITEMCHANGE_DET: '' });
   await open('E', 'DO-1001');
   await expect.element(field('Quantity, line 2')).toHaveValue('5');
+});
+
+test.each(['false', ''])('an unfinished order goes on where no value depends on another: "%s"', async (answer) => {
+  answerOtherwise({ ITEM_CHANGE: answer });
+  await open('E', 'DO-1001');
+  await field('Remarks').fill('Ring twice');
+  await expect.poll(() => storedWork).not.toBeNull();
+  endSession();
+  await open('E', 'DO-1001', 'another');
+  await press('YES');
+  await expect.element(field('Remarks')).toHaveValue('Ring twice');
+});
+
+const savedText = '<Root><prv_tran_id>DO-1001</prv_tran_id></Root>';
+const warning = '<Errors><error type="W" id="CREDIT"><message>Over the limit.</message></error></Errors>';
+const savedWithWarning = savedText.replace('<Root>', `<Root>${warning}`);
+test.each([
+  ['by a word', 'Success', ''],
+  ['by its rows', '<Root><Detail1 domID="1"><tran_id>DO-1001</tran_id></Detail1></Root>', ''],
+  [
+    'with a warning',
+    new SuiteFailure('errors', { answer: { status: 200, text: savedWithWarning } }),
+    '\nOver the limit.',
+  ],
+])('an order that the suite confirms %s is saved once', async (_, answer, warnings) => {
+  const alert = vi.fn();
+  replacePlainAlert(alert);
+  answerOtherwise({ finish: answer });
+  const events = await open('E', 'DO-1001');
+  await field('Remarks').fill('Ring twice');
+  await press('Save');
+  await expect.poll(events).toEqual([{ id: 'saved', value: 'DO-1001' }, { id: 'close' }]);
+  expect(alert.mock.calls).toEqual([[`The order DO-1001 is saved.${warnings}`]]);
 });
 
 test('errors tell what they have', () => {
