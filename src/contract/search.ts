@@ -125,6 +125,10 @@ export function writeFeedSettings({ filters, tags }: FeedSettings): string {
   return `<Root>${content.join('')}</Root>`;
 }
 
+/** Returns the id of a tag. Servers name its attribute in different ways: "id", "value". */
+const readTagId = ({ attributes }: Element): string =>
+  ([...attributes].find(({ name }) => /id$/i.test(name)) ?? attributes[0])?.value ?? '';
+
 export function readFeedSettings(text: string): FeedSettings {
   const root = parseXml(text);
   const all = (tag: string) => [...root.getElementsByTagName(tag)];
@@ -141,7 +145,7 @@ export function readFeedSettings(text: string): FeedSettings {
       values: [...element.getElementsByTagName('Value')].map(({ textContent }) => textContent ?? ''),
     })),
     tags: all('TAG_ID').map((element) => ({
-      id: attribute(element, 'id'),
+      id: readTagId(element),
       description: child(element, 'DESCR'),
       colour: tagColours.find((colour) => colour === child(element, 'COLOR').toLowerCase()) ?? 'gray',
     })),
@@ -151,7 +155,7 @@ export function readFeedSettings(text: string): FeedSettings {
 /**
  * Tags of records, by reference series and key: `GET_REF_SER_TAG_DTL` with `REF_SER`, and `GET_ALL_TAG_DTL` for all
  * series. `UPDATE_REF_TAG` sets a tag or takes it away: `REF_SER`, `REF_IDS` (a JSON list of keys) and `TAG` ("3-true"
- * or "3-false"); done, it answers "success".
+ * or "3-false"); done, it answers "success", in any letter case.
  */
 export interface RecordTags {
   series: string;

@@ -1,5 +1,5 @@
 import { debugLog, Events, messageOf, perSession, VeltoConstants } from '../../base/index.ts';
-import { readRecordTags } from '../../contract/index.ts';
+import { expectWord, readRecordTags } from '../../contract/index.ts';
 import { askSuite } from '../../net/index.ts';
 import { askCached, findCached, requestServlet } from '../../objects/index.ts';
 
@@ -79,7 +79,7 @@ export async function changeTag(series: string, keys: readonly string[], tag: st
   try {
     const parameters = { REF_SER: series, REF_IDS: JSON.stringify(changed), TAG: `${tag}-${isSet}` };
     const answer = await askSuite({ ...createRequest('UPDATE_REF_TAG', parameters), isRepeatable: false });
-    if (answer.trim() !== 'success') throw new Error('The server has not accepted the tag.');
+    expectWord(answer, 'success');
   } catch (error) {
     setTag(series, changed, tag, !isSet);
     throw error;
