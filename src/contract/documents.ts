@@ -165,9 +165,12 @@ export interface DocumentLink {
 }
 
 const deleted = 'Deleted Successfully';
+const notDeleted = 'Deleted Failure';
 export const deletedAnswer = (isDeleted: boolean): string =>
-  `<Root>${xmlElement('Detail', {}, isDeleted ? deleted : 'Deleted Failure')}</Root>`;
-export const isDeletedAnswer = (text: string): boolean => text.includes(deleted);
+  `<Root>${xmlElement('Detail', {}, isDeleted ? deleted : notDeleted)}</Root>`;
+/** Whether an answer says that a document is deleted. Undefined for other answers: then the record's list tells it. */
+export const readDeletion = (text: string): boolean | undefined =>
+  text.includes(deleted) || (text.includes(notDeleted) ? false : undefined);
 
 /** A viewing of a document: the user, the time, and his activities in it. */
 export interface UsageRecord {

@@ -2,13 +2,14 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { documentsOf } from '../../server/company/documents.ts';
 import type { TestSuite } from '../../server/for-tests.ts';
+import { rewriteAnswers } from '../../test/answers.ts';
 import { signIn, startSession } from '../../test/session.ts';
 import { replacePlainAlert, VeltoGlobal } from '../base/index.ts';
 import { nativeShell } from '../bridges/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
 import { AttachmentsPlugin } from './attachments/index.ts';
 import { hostPlugins } from './core/surroundings.ts';
-import { ContentPlugin } from './documents/index.ts';
+import { ContentPlugin, RecordDocuments } from './documents/index.ts';
 import { ContentCache } from './host/content-cache.ts';
 import { appSurroundings } from './host/surroundings.ts';
 import { syncLoose } from './host/waiting-files.ts';
@@ -87,6 +88,18 @@ test('a replaced document makes room for the new one, and stays where the server
   await expect.poll(() => lastNews).toContain('The server refused this.');
   expect(tiles()).toEqual(['newer.pdf', 'new.pdf', 'second-page.png']);
   expect(events.map(({ action }) => action)).toEqual(['REPLACE', 'ADD']);
+});
+
+test('a document is gone when the list lacks it, whichever words the server has for it; otherwise it stays', async () => {
+  const documents = new RecordDocuments({ ...record, REF_ID: 'SO-1140' });
+  await documents.load();
+  const [first, second] = documents.shown;
+  rewriteAnswers(suite, (_, request) => (request.includes('REMOVE_ATTACHMENT') ? 'Success' : null));
+  await documents.remove(first!.id);
+  expect(documents.shown.map(({ id }) => id)).not.toContain(first!.id);
+  suite.try('no', { match: 'REMOVE_ATTACHMENT' });
+  await expect(documents.remove(second!.id)).rejects.toThrow('Fail to delete attachment.');
+  expect(documents.shown.map(({ id }) => id)).toContain(second!.id);
 });
 
 test('the viewer follows a replacement, which needs a network before it takes a file', async () => {

@@ -1,5 +1,12 @@
 import { messageOf } from '../../base/index.ts';
-import { blankDocument, SuiteFailure, type DocumentEntry, type DocumentLink } from '../../contract/index.ts';
+import {
+  blankDocument,
+  expectNoRefusal,
+  SuiteFailure,
+  type DocumentEntry,
+  type DocumentLink,
+} from '../../contract/index.ts';
+import { VeltoAlertBox } from '../../kit/index.ts';
 import {
   FileUploader,
   findNewDocument,
@@ -145,8 +152,7 @@ export class AddTask {
         byFile.get(file)!.progress = percent;
         selection.emitChange();
       },
-      done: async (file, answer) =>
-        this.finishFile(byFile.get(file)!, selection, await this.findAdded(file.name, answer)),
+      done: async (file, answer) => this.finishFile(byFile.get(file)!, selection, await this.findAdded(file, answer)),
     }));
     const { failed } = await uploader.run(files.map((chosen) => this.wrap(chosen)));
     const unsent = failed.map(({ file }) => byFile.get(file)!);
@@ -158,10 +164,14 @@ export class AddTask {
   }
 
   /** Finds the document that an upload has made. If the answer names none, the record's list on the server may. */
-  private async findAdded(name: string, answer: string): Promise<DocumentEntry> {
+  private async findAdded({ name, docId }: PickedFile, answer: string): Promise<DocumentEntry> {
     const document = findNewDocument(answer) ?? (await this.documents.findUnlisted(name));
-    if (!document) throw new Error('Doc id is null.');
-    return document;
+    if (document) return document;
+    if (!docId) throw new Error('Doc id is null.');
+    // A document of the library keeps its id, so the suite need not name it.
+    const sentence = expectNoRefusal(answer);
+    if (sentence) void VeltoAlertBox.getInstance().showAlert(sentence);
+    return { ...blankDocument, id: docId };
   }
 
   private wrap(chosen: ChosenFile): FileWrapper {
@@ -256,7 +266,7 @@ async function sendProfileImage(file: PickedFile, surroundings: Surroundings): P
   const sent = PickedFile.fromContent(content!, `${surroundings.userId()}.png`);
   const request = { ACTION: 'UPLOAD_PROFILE_IMG', UPLOAD_ID: sent.id };
   const upload = { ...request, isStoreUserImg: 'false' };
-  const { failed } = await new FileUploader(surroundings).run([
+  const { failed } = await new FileUploader(surroundings, { done: (_, answer) => void expectNoRefusal(answer) }).run([
     { file: sent, upload, commit: { ...request, isStoreUserImg: 'true' } },
   ]);
   if (failed[0]) throw new Error(`Fail to upload profile image.\n${failed[0].error}`);

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { findInLibrary } from '../../../server/company/content-library.ts';
+import { rewriteAnswers } from '../../../test/answers.ts';
 import { startSession } from '../../../test/session.ts';
 import { VeltoGlobal } from '../../base/index.ts';
 import { fileTypesOf, hostPlugins, type DoneEvent, type PluginOptions } from '../core/index.ts';
@@ -49,6 +50,23 @@ test('documents of the library are linked to a record, and none of their content
     .toEqual(['ADD CL115', 'ADD CL111']);
   expect(findInLibrary(suite.company, 'CL115')!.recordPaths).toContain('sales_order/SO-1140');
   expect(suite.requests.filter(({ url, body }) => /UPLOAD|GET_DOCUMENT|%PDF/.test(url + body))).toEqual([]);
+});
+
+test('a linked document is added when the server confirms it in a word, and stays chosen when it refuses', async () => {
+  const suite = startSession();
+  const answers = ['false', 'Success'];
+  rewriteAnswers(suite, (_, request) => {
+    if (request.includes('DOCUMENT_GET_DATA')) return '<Document></Document>';
+    return request.includes('SAVE_TRAN_LIKN') ? answers.shift()! : null;
+  });
+  const onDone = openAddPage();
+  await button('Content Library').click();
+  await page.getByRole('searchbox').fill('COFFEE~SP');
+  await button(/^coffee~spring/).click();
+  await button('Done').click();
+  await button('Done').click();
+  await button('Try again').click();
+  await expect.poll(() => onDone.mock.calls.map(([{ docId }]) => docId)).toEqual(['CL115']);
 });
 
 test.each(['DOC_CONTENT', 'both'])('with the link option %s there is no way to the library', async (DOC_LINK_OPT) => {

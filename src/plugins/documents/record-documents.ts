@@ -5,8 +5,8 @@ import {
   documentServlet,
   expectContent,
   expectNoRefusal,
-  isDeletedAnswer,
   isInvalidDocument,
+  readDeletion,
   readDocuments,
   recordPicture,
   SuiteFailure,
@@ -392,7 +392,13 @@ export class RecordDocuments {
       throw error;
     });
     if (answer.includes(noPrivileges)) throw new Error('Insufficient Privileges : No rigths to delete attachment.');
-    if (!isDeletedAnswer(answer)) throw new Error('Fail to delete attachment.');
+    const isDeleted = readDeletion(answer) ?? !(await this.isOnServer(docId));
+    if (!isDeleted) throw new Error('Fail to delete attachment.');
+  }
+
+  private async isOnServer(docId: string): Promise<boolean> {
+    const onServer = readList(await this.askForData('DOCUMENT_GET_DATA'));
+    return onServer.some(({ id, isDeleted }) => id === docId && !isDeleted);
   }
 
   /** Saves changed details of a document. */
