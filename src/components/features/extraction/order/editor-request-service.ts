@@ -56,7 +56,8 @@ const errorsOf = (error: unknown): ServerError[] =>
   error instanceof SuiteFailure && error.reason === 'errors' ? readErrors(error.answer?.text ?? '') : [];
 
 /**
- * Returns the answer to a finish that has only warnings beside the saved order. Another request would save a second one.
+ * Returns the answer to a finish that has only warnings beside the saved order. Another request would save a second
+ * one.
  */
 function findSavedOrder(error: unknown): string | undefined {
   const text = (error instanceof SuiteFailure && error.answer?.text) || '';
