@@ -22,8 +22,9 @@ export const writeNotifications = (notifications: readonly VeltoNotification[]):
   return `<Root>${details.join('')}</Root>`;
 };
 
+/** Reads the notifications of a log. An empty answer, or one in plain words, means that there are none. */
 export const readNotifications = (text: string): VeltoNotification[] =>
-  [...parseXml(text).getElementsByTagName('Detail')].map((detail) => {
+  (text.trim().startsWith('<') ? [...parseXml(text).getElementsByTagName('Detail')] : []).map((detail) => {
     const values = new Map([...detail.children].map(({ tagName, textContent }) => [tagName, textContent ?? '']));
     return Object.fromEntries(names.map((name) => [name, values.get(name) ?? ''])) as VeltoNotification;
   });

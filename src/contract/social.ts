@@ -1,4 +1,5 @@
 import { escapeHtml, getValueByTagName, parseXml, xmlElement } from '../base/index.ts';
+import { parseRecords } from './records.ts';
 
 /**
  * People: groups, circles and what is discussed in them. Lists are JSON, changes travel in the body of a POST.
@@ -12,8 +13,9 @@ import { escapeHtml, getValueByTagName, parseXml, xmlElement } from '../base/ind
  * - `GET_POSTS_BETWEEN` (POST) with `FROM` (the first is 1) and `RANGE`: `{ POSTS: CollabPost[] }`, newest first;
  * - `GET_NEW_POSTS` with `LAST_POST_ID`: the newer posts, then that one and some older ones, which may have changed;
  * - `SAVE_POST` with `postData`, `groupIdCollab` and `attachmentList`, the reference id that its documents were
- *   uploaded under: `<Root><status>Success</status><post_id>P12</post_id></Root>`. A post that comes again under one
- *   reference, since the answer was lost, counts once: a corrected text replaces the first one;
+ *   uploaded under: `<Root><status>Success</status><post_id>P12</post_id></Root>`. The app does not need the id. A post
+ *   that comes again under one reference, since the answer was lost, counts once: a corrected text replaces the first
+ *   one;
  * - `DELETE_COLLAB_POST` with `POST_ID`, and `DOC_ID`, the last of its documents: "Success";
  * - `GET_COLLAB_CONTENTS_LIST`, without a group: `{ CONTENTS: CollabContent[] }`, presentations that the device keeps.
  *
@@ -84,8 +86,9 @@ export interface GroupMember {
 }
 
 /**
- * Users who have reacted to a post, by the id of the reaction: the answer to `GET_REACTIONS_DATA`, and to `REACTION`,
- * `Update_ReactionData` and `Delete_Reaction`, which set the user's own one and take it back.
+ * Users who have reacted to a post, by the id of the reaction: the answer to `GET_REACTIONS_DATA`. `REACTION`,
+ * `Update_ReactionData` and `Delete_Reaction` set the user's own reaction and take it back. They answer in the same
+ * way, or in a word.
  */
 export type Reactions = Record<
   string,
@@ -141,16 +144,14 @@ export const readCommentText = (text: string): string =>
 export const writeComment = (answer: Partial<CommentInfoBean> | { EXCEPTION: string }): string =>
   xmlElement('Root', {}, { xml: xmlElement('Description', {}, JSON.stringify(answer)) });
 export function readComment(text: string): CommentInfoBean {
-  const answer = JSON.parse(getValueByTagName(parseXml(text), 'Description')) as CommentInfoBean & {
-    EXCEPTION?: string;
-  };
+  const description = getValueByTagName(parseXml(text), 'Description');
+  const answer = parseRecords(description, socialNumbers) as CommentInfoBean & { EXCEPTION?: string };
   if (answer.EXCEPTION) throw new Error(answer.EXCEPTION);
   return { ...answer, RC: 0 };
 }
 
 export const writeSavedPost = (postId: string): string =>
   xmlElement('Root', {}, { xml: xmlElement('status', {}, 'Success') + xmlElement('post_id', {}, postId) });
-export const readSavedPost = (text: string): string => getValueByTagName(parseXml(text), 'post_id');
 
 /** Writes the message that tells of a new post: `TYPE=GROUP_POST~SEP~DATA=<ROOT><GROUP_ID>…</GROUP_ID>…</ROOT>`. */
 export function writePostNews({ groupId, message, owner, date, ownerName }: CollabPost): string {

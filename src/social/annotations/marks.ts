@@ -1,7 +1,7 @@
 import { taggingServlet, type TextMark } from '../../contract/index.ts';
 import { askForChange, askSuite } from '../../net/index.ts';
 import type { ReviewedPart } from '../../objects/index.ts';
-import { parseJson } from '../data/ask.ts';
+import { listOf, parseJson } from '../data/ask.ts';
 
 /** The name under which all marks of a record's own text are filed. */
 const elementId = 'TransInfoDiv';
@@ -18,7 +18,7 @@ export class MarkStore {
 
   async load(): Promise<void> {
     const answer = await askSuite({ servlet: taggingServlet, parameters: this.recordParameters, quiet: true });
-    this.marks = parseJson<{ rows: TextMark[] }>(answer).rows;
+    this.marks = listOf(parseJson<{ rows?: TextMark[] }>(answer).rows);
   }
 
   async save(mark: Omit<TextMark, 'OBJ_NAME' | 'REF_SER' | 'REF_ID' | 'ELEMENT_ID'>): Promise<void> {
@@ -31,7 +31,8 @@ export class MarkStore {
       json,
       quiet: true,
     });
-    const saved = parseJson<TextMark>(answer);
+    // The suite may confirm the mark in a word.
+    const saved = answer.trim().startsWith('{') ? { ...json, ...parseJson<Partial<TextMark>>(answer) } : json;
     this.marks = [...this.marks.filter(({ id }) => id !== saved.id), saved];
   }
 

@@ -2,7 +2,7 @@ import { messageOf, perSession } from '../../base/index.ts';
 import { postServlet, type CollabContent } from '../../contract/index.ts';
 import { askSuite, isOffline } from '../../net/index.ts';
 import { copyToDevice, DownloadInfoPanel, findDeviceCopy } from '../../plugins/downloads/index.ts';
-import { parseJson } from '../data/ask.ts';
+import { listOf, parseJson } from '../data/ask.ts';
 
 /** Downloads the presentations that are shared with the user, one after the other. */
 class CollabContents {
@@ -28,7 +28,7 @@ class CollabContents {
     if (this.isRunning || isOffline()) return;
     const parameters = { action: 'GET_COLLAB_CONTENTS_LIST', COLLAB_EXISTS: '' };
     const answer = await askSuite({ servlet: postServlet, parameters, quiet: true });
-    const { CONTENTS } = parseJson<{ CONTENTS: CollabContent[] }>(answer);
+    const CONTENTS = listOf(parseJson<{ CONTENTS?: CollabContent[] }>(answer).CONTENTS);
     const copies = await Promise.all(CONTENTS.map(({ id }) => findDeviceCopy(id)));
     if (this.isRunning) return;
     this.queue = CONTENTS.filter((_, index) => !copies[index]);

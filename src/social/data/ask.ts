@@ -1,6 +1,6 @@
 import { SuiteFailure, askForChange, isOffline } from '../../net/index.ts';
 import { cachedSource, SuiteAnswer } from '../../objects/index.ts';
-import { expectContent, parseRecords, socialNumbers, socialServlet } from '../../contract/index.ts';
+import { expectContent, expectNoRefusal, parseRecords, socialNumbers, socialServlet } from '../../contract/index.ts';
 
 type Parameters = Record<string, string | number>;
 
@@ -15,12 +15,18 @@ export function readAnswer<Answer>(text: string, read: (text: string) => Answer)
   }
 }
 
-export const parseJson = <Answer>(text: string): Answer =>
-  readAnswer(text, (json) => parseRecords(expectContent(json), socialNumbers) as Answer);
+/** Reads an answer with data. Throws if the suite says no in it. */
+export function parseJson<Answer>(text: string): Answer {
+  expectNoRefusal(expectContent(text));
+  return readAnswer(text, (json) => parseRecords(json, socialNumbers) as Answer);
+}
+
+/** Returns the records of a list. The suite may leave out an empty list, and write a single record without one. */
+export const listOf = <Row>(list: Row[] | Row | '' | undefined): Row[] => [list || []].flat() as Row[];
 
 function isJson(text: string): boolean {
   try {
-    return typeof JSON.parse(text) === 'object';
+    return typeof parseJson(text) === 'object';
   } catch {
     return false;
   }

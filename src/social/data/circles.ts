@@ -6,12 +6,14 @@ import {
   type CircleEntry,
   type MemberChange,
 } from '../../contract/index.ts';
-import { sendChange, cachedList } from './ask.ts';
+import { sendChange, cachedList, listOf } from './ask.ts';
 import { newReference } from './discussion.ts';
 
-/** The user's own list of people and circles. */
+/** The user's own list of people and circles. People come without members. */
 export const listCircle = () =>
-  cachedList('MY_CIRCLE', socialServlet, { action: 'GET_CIRCLE' }, ({ CIRCLE }: { CIRCLE: CircleEntry[] }) => CIRCLE);
+  cachedList('MY_CIRCLE', socialServlet, { action: 'GET_CIRCLE' }, ({ CIRCLE }: { CIRCLE?: CircleEntry[] }) =>
+    listOf(CIRCLE).map((entry) => ({ ...entry, MEMBERS: listOf(entry.MEMBERS) })),
+  );
 
 export interface CircleColumns {
   name: string;

@@ -5,12 +5,11 @@ import {
   postServlet,
   readDocuments,
   readNewsGroup,
-  readSavedPost,
   type CollabPost,
 } from '../../contract/index.ts';
-import { askSuite, listenToPush, SuiteFailure } from '../../net/index.ts';
+import { askSuite, listenToPush } from '../../net/index.ts';
 import { findCached, keepCached, SuiteAnswer } from '../../objects/index.ts';
-import { sendChange, parseJson, readAnswer } from './ask.ts';
+import { sendChange, listOf, parseJson, readAnswer } from './ask.ts';
 
 /** Posts that are asked for at a time. */
 const pageSize = 10;
@@ -82,7 +81,7 @@ export class Discussion {
       isRepeatable: true,
       quiet: true,
     });
-    return parseJson<{ POSTS: CollabPost[] }>(answer).POSTS;
+    return listOf(parseJson<{ POSTS?: CollabPost[] }>(answer).POSTS);
   }
 
   /** Loads new posts, and new comments on the last ones. If it is called during a request, another one follows. */
@@ -147,8 +146,7 @@ export class Discussion {
    */
   async save(message: string, reference: string): Promise<void> {
     const parameters = { postData: message, groupIdCollab: this.id, attachmentList: reference };
-    const answer = await sendChange('SAVE_POST', parameters, postServlet);
-    if (!readSavedPost(answer)) throw new SuiteFailure('answer', { words: 'The server has not accepted the post.' });
+    await sendChange('SAVE_POST', parameters, postServlet);
     void this.refresh();
   }
 

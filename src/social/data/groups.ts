@@ -6,18 +6,19 @@ import {
   type GroupMember,
   type VeltoCollabDataWrapper,
 } from '../../contract/index.ts';
-import { sendChange, cachedList } from './ask.ts';
+import { sendChange, cachedList, listOf } from './ask.ts';
 import { newReference } from './discussion.ts';
 
 /** The groups that the user belongs to. */
 export const listGroups = () =>
-  cachedList('COLLAB_GROUPS', groupServlet, {}, ({ GROUPS }: { GROUPS: VeltoCollabDataWrapper[] }) =>
-    GROUPS.map((group) => ({ ...group, description: checkNull(group.description) })),
+  cachedList('COLLAB_GROUPS', groupServlet, {}, ({ GROUPS }: { GROUPS?: VeltoCollabDataWrapper[] }) =>
+    listOf(GROUPS).map((group) => ({ ...group, description: checkNull(group.description) })),
   );
 
 export const askMembers = (groupId: string): Promise<readonly GroupMember[]> => {
   const question = { ACTION: 'GET_GROUP_MEMBERS', GROUP_ID: groupId };
-  const read = ({ MEMBERS }: { MEMBERS: GroupMember[] }) => MEMBERS;
+  const read = ({ MEMBERS }: { MEMBERS?: GroupMember[] }) =>
+    listOf(MEMBERS).map((member) => ({ ...member, MEMBER_ID: checkNull(member.MEMBER_ID) }));
   return cachedList(`COLLAB_MEMBERS_${groupId}`, groupServlet, question, read).get();
 };
 

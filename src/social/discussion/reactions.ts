@@ -21,7 +21,7 @@ import {
   type Drag,
 } from '../../kit/index.ts';
 import { askSuite, tellFailure } from '../../net/index.ts';
-import { sendChange, parseJson } from '../data/ask.ts';
+import { sendChange, listOf, parseJson } from '../data/ask.ts';
 import { userPicture } from '../people/pictures.ts';
 
 interface Reaction {
@@ -92,6 +92,10 @@ class ReactionPicker extends Popup {
   }
 }
 
+/** Whether the answer to a change has the reactions, and not only a word or a result. */
+const holdsReactions = (answer: string): boolean =>
+  answer.trim().startsWith('{') && Object.values(parseJson<object>(answer)).some((one) => typeof one === 'object');
+
 /** The signed-in user's reaction to a post, and those of others. */
 export class VeltoReactionPlugin extends Panel {
   private readonly button = h('button', { type: 'button', class: 'Velto-ImgLabelFlwpnl' });
@@ -126,16 +130,22 @@ export class VeltoReactionPlugin extends Panel {
 
   /** Asks the server for the reactions. */
   async load(): Promise<void> {
+    this.setReactions(await this.ask());
+  }
+
+  private async ask(): Promise<Reactions> {
     const parameters = { action: 'GET_REACTIONS_DATA', POST_ID: this.postId };
-    this.setReactions(parseJson<Reactions>(await askSuite({ servlet: socialServlet, parameters, quiet: true })));
+    return parseJson<Reactions>(await askSuite({ servlet: socialServlet, parameters, quiet: true }));
   }
 
   /** Shows the server's reactions. Ignored while our own request runs, because its answer is newer. */
   setReactions(data: Reactions): void {
     if (!this.isReady) return;
-    this.data = data;
+    this.data = Object.fromEntries(
+      Object.entries(data).map(([id, one]) => [id, { ...one, usersList: listOf(one.usersList) }]),
+    );
     const isMine = ({ userId }: { userId: string }) => userId.trim() === VeltoConstants.userId;
-    this.current = Object.keys(data).find((id) => data[id]!.usersList.some(isMine)) ?? '';
+    this.current = Object.keys(data).find((id) => this.data[id]!.usersList.some(isMine)) ?? '';
     this.draw();
   }
 
@@ -169,8 +179,10 @@ export class VeltoReactionPlugin extends Panel {
         : before
           ? sendChange('Update_ReactionData', { POST_ID, PREV_REACTION_ID: before, NEW_REACTION_ID: id })
           : sendChange('REACTION', { POST_ID, REACTION_ID: id }));
+      // If the suite only confirms the change, it is asked for the reactions. If that fails, the change still counts.
+      const latest = holdsReactions(answer) ? parseJson<Reactions>(answer) : await this.ask().catch(() => null);
       this.isReady = true;
-      this.setReactions(parseJson<Reactions>(answer));
+      if (latest) this.setReactions(latest);
     } catch (error) {
       this.isReady = true;
       this.setReactions(this.data);

@@ -4,7 +4,7 @@ import { h, VeltoPopupPanel } from '../../kit/index.ts';
 import { failureText } from '../../net/index.ts';
 import { defineDrafts, loadDrafts } from '../../offline/index.ts';
 import { EntryPopup, offerOptions } from '../../widgets/index.ts';
-import { sendChange, cachedList } from '../data/ask.ts';
+import { sendChange, cachedList, listOf } from '../data/ask.ts';
 import { newReference } from '../data/discussion.ts';
 import { askMembers } from '../data/groups.ts';
 
@@ -123,7 +123,7 @@ class MeetingPopup extends EntryPopup {
 
 async function showMeetings(groupId: string, anchor: Element): Promise<void> {
   const question = { action: 'meeting_list', Data: groupId, userId: VeltoConstants.userId };
-  const read = ({ MEETINGS }: { MEETINGS: MeetingInfo[] }) => MEETINGS;
+  const read = ({ MEETINGS }: { MEETINGS?: MeetingInfo[] }) => listOf(MEETINGS);
   const meetings = await whileBusy(() => cachedList(`MEETINGS_${groupId}`, meetingServlet, question, read).get());
   const rows = meetings.map(({ descr, meetingDate, metEndTime }) =>
     h('li', {}, h('b', {}, descr), h('span', {}, `${plainTime(meetingDate)} – ${plainTime(metEndTime)}`)),
