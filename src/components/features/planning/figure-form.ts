@@ -10,21 +10,14 @@ import {
   type WritableSignal,
 } from '@angular/core';
 import { messageOf, whileBusy } from '../../../base/index.ts';
-import type {
-  planObject,
-  PlanningGrid,
-  PlanStatus,
-  PluginConfig,
-  SavedFigures,
-  stockObject,
-} from '../../../contract/index.ts';
+import type { planObject, PlanningGrid, PluginConfig, SavedFigures, stockObject } from '../../../contract/index.ts';
 import type { PluginComponent } from '../../core/plugin-host.ts';
 import { whileSaving } from '../../core/server.ts';
 import { openLookup } from '../../lookup/open-lookup.ts';
 import { keysOf } from '../../lookup/pophelp-service.ts';
 import type { CriteriaField, LookupId } from './criteria.ts';
 import { FigureSheet } from './figure-sheet.ts';
-import { StockSellService } from './stock-sell-service.ts';
+import { StockSellService, type SavedSheet } from './stock-sell-service.ts';
 import { followWindow } from './window-size.ts';
 
 const lookupIds: LookupId[] = ['POS_CODE_DESCR', 'PRD_CODE_DESCR', 'SP_NAME'];
@@ -187,19 +180,19 @@ export abstract class FigureForm<Grid extends PlanningGrid, Criteria extends Rec
     criteria: Record<string, string>,
     action: SavedFigures['action'],
     success: string,
-  ): Promise<PlanStatus | null> {
+  ): Promise<SavedSheet | null> {
     if (this.isSaving) return null;
     this.isSaving = true;
     this.failure.set('');
     this.savedMessage.set('');
     try {
-      const status = await whileSaving((signal) =>
+      const saved = await whileSaving((signal) =>
         this.sheet.save((figures, reference) =>
           this.service.save(this.object, { criteria, action, figures, force_save: 'N' }, reference, signal),
         ),
       );
-      this.savedMessage.set(success);
-      return status;
+      this.savedMessage.set(saved.sentence || success);
+      return saved;
     } catch (error) {
       this.failure.set(messageOf(error));
       return null;

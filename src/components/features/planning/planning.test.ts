@@ -145,6 +145,28 @@ test('a plan opens when the suite writes its period as a number', async () => {
   await expect.element(cell('Sell-out: Ivy Lane Grocers: Rice')).toBeInTheDocument();
 });
 
+test('a plan that the suite refuses in a record stays unsaved, and one that it accepts without a word is submitted', async () => {
+  start();
+  let answer = '{"status":"failure","message":"The month is closed."}';
+  const askSuite: typeof pageFunctions.askSuite = (question) =>
+    question.query?.ACTION === 'SAVE_PLAN' ? Promise.resolve(answer) : pageFunctions.askSuite(question);
+  exportToWindow({ askSuite });
+  await open(SalesPlanningComponent);
+  await press('Next');
+  await cell('Sell-out: Ivy Lane Grocers: Rice').fill('50');
+  await press('Save');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('The month is closed.');
+  await open(SalesPlanningComponent);
+  await press(/^Port Ellery, East, /);
+  await expect.element(cell('Sell-out: Ivy Lane Grocers: Rice')).toHaveValue('50');
+  answer = '';
+  await press('Submit');
+  await press('YES');
+  await says('The plan is submitted.');
+  await press('Submit');
+  await says('Can not Submit the plan.');
+});
+
 test('a save that the user cancels says that the server has not answered', async () => {
   const suite = start();
   await open(SalesPlanningComponent);

@@ -215,7 +215,7 @@ export class SalesPlanningComponent extends FigureForm<SalesPlan, Criteria> {
 
   private async saveSellsPlan(): Promise<void> {
     const action = this.action();
-    const status = await this.saveFigures({ ...this.criteria() }, action, `The plan is ${doneWords[action]}.`);
-    if (status !== null) this.terrObjStatus.set(status);
+    const saved = await this.saveFigures({ ...this.criteria() }, action, `The plan is ${doneWords[action]}.`);
+    if (saved?.status !== undefined) this.terrObjStatus.set(saved.status);
   }
 }

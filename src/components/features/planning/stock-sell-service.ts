@@ -16,7 +16,7 @@ import {
   type StockSheet,
 } from '../../../contract/index.ts';
 import { applDateFormat } from '../../core/page.ts';
-import { askForJson, isOutOfReach } from '../../core/server.ts';
+import { askForChange, askForJson, isOutOfReach, throwIfRefused } from '../../core/server.ts';
 
 type Criteria = Record<string, unknown>;
 type FormObject = typeof planObject | typeof stockObject;
@@ -32,6 +32,17 @@ const gridQuestion = (object: FormObject, criteria: Criteria): Question =>
   object === planObject
     ? ['GET_PLAN', planObject, { DATA: JSON.stringify(criteria) }]
     : ['GET_STOCK', stockObject, { DATA: JSON.stringify({ ...criteria, force_save: 'N' }) }];
+
+const planStatuses: readonly PlanStatus[] = ['', 'S', 'A'];
+/** The status of a plan after an action, where the suite does not tell it. A mere save changes nothing. */
+const statusAfter: Partial<Record<SavedFigures['action'], PlanStatus>> = { submit: 'S', approve: 'A' };
+
+export interface SavedSheet {
+  /** Missing if it is the same as before. */
+  status?: PlanStatus;
+  /** The suite's own words about the save, or empty. */
+  sentence: string;
+}
 
 /** Returns the answer. Throws if it is not a record. */
 function checkedRecord<Answer extends object>(answer: Answer | null): Answer {
@@ -60,6 +71,7 @@ export class StockSellService {
     const query = { ACTION: action, OBJ_NAME: object, ...parameters };
     try {
       const answer = checkedRecord(await askForJson<Answer | null>({ servlet: planningServlet, parameters: query }));
+      throwIfRefused(answer);
       componentCopies.put(key, JSON.stringify(answer));
       return answer;
     } catch (error) {
@@ -97,13 +109,12 @@ export class StockSellService {
   getSellsStockData = (criteria: Criteria): Promise<StockSheet> => this.ask(...gridQuestion(stockObject, criteria));
 
   /** Saves typed figures. The server carries out requests with the same reference once. */
-  async save(object: FormObject, json: SavedFigures, reference: string, signal: AbortSignal): Promise<PlanStatus> {
+  async save(object: FormObject, json: SavedFigures, reference: string, signal: AbortSignal): Promise<SavedSheet> {
     const query = { ACTION: object === planObject ? 'SAVE_PLAN' : 'SAVE_STOCK', OBJ_NAME: object };
     const question = { servlet: planningServlet, method: 'POST', query, json, reference, signal } as const;
-    const { status } = checkedRecord(await askForJson<Partial<SaveAnswer> | null>(question));
-    if (status === undefined) throw new Error('The server has not saved this. Please try again.');
+    const { answer, sentence } = await askForChange<SaveAnswer>(question);
     this.renewCopy(object, json.criteria);
-    return status;
+    return { status: planStatuses.find((status) => status === answer.status) ?? statusAfter[json.action], sentence };
   }
 
   /** Replaces the copy of a grid, which lacks the figures that were saved just now. */
