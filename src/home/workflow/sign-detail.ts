@@ -1,4 +1,4 @@
-import { exportToWindow, type AppScreen } from '../../base/index.ts';
+import { exportToWindow, isWebPage, webPageMessage, type AppScreen } from '../../base/index.ts';
 import {
   expectContent,
   signServlet,
@@ -7,7 +7,7 @@ import {
   type WorkflowEntry,
 } from '../../contract/index.ts';
 import { h, keepFingersOff, ServedPage, VeltoAlertBox, Widget } from '../../kit/index.ts';
-import { askSuite, failureText } from '../../net/index.ts';
+import { askSuite, failureText, SuiteFailure } from '../../net/index.ts';
 import { offerReview, type Review } from '../../objects/index.ts';
 import { failureNote, NavigationGrid, WallToWallPanel } from '../../widgets/index.ts';
 import { DecisionPopup, decisions, type Decision } from './decision-popup.ts';
@@ -36,6 +36,8 @@ export class VeltoSignDetail extends WallToWallPanel {
   private page: ServedPage | null = null;
   /** Says above the page that a part of it may be missing. */
   private pageNote = h('div');
+  /** They show together with the page above them, which would move them otherwise. */
+  private signatures = h('section');
   private review: Review | undefined;
 
   constructor(
@@ -57,6 +59,11 @@ export class VeltoSignDetail extends WallToWallPanel {
     const pageElement = h('div', { class: 'workflow-page' });
     this.page = new ServedPage(pageElement, workflowAttributes);
     this.pageNote = h('div');
+    this.signatures = h(
+      'section',
+      { class: 'workflow-roles', hidden: true },
+      ...(roles.length ? [h('h3', {}, 'Signatures'), h('ul', {}, ...roles.map(drawRole))] : []),
+    );
     const parts = [
       this.news,
       h(
@@ -67,9 +74,7 @@ export class VeltoSignDetail extends WallToWallPanel {
       ),
       this.pageNote,
       this.page,
-      ...(roles.length
-        ? [h('section', { class: 'workflow-roles' }, h('h3', {}, 'Signatures'), h('ul', {}, ...roles.map(drawRole)))]
-        : []),
+      this.signatures,
     ];
     for (const part of parts) this.addToContent(part instanceof Widget ? part : new Widget(part));
     this.content.element.scrollTop = 0;
@@ -88,19 +93,20 @@ export class VeltoSignDetail extends WallToWallPanel {
     if (this.element.isConnected) heading.focus({ preventScroll: true });
   }
 
-  private ask(action: string, more: Record<string, string> = {}): Promise<string> {
+  private async ask(action: string, more: Record<string, string> = {}): Promise<string> {
     const { refId, refSer, objName, lineNo, createDate } = this.entry;
     const record = { REF_ID: refId, REF_SER: refSer, OBJ_NAME: objName, LINE_NO: lineNo, CREATE_DATE: createDate };
-    return askSuite({
-      servlet: signServlet,
-      parameters: { ACTION: action, ...more, ...record },
-      quiet: true,
-    });
+    const parameters = { ACTION: action, ...more, ...record };
+    const markup = await askSuite({ servlet: signServlet, parameters, quiet: true, isPage: true });
+    // The suite's own page names the entry. That of a network's sign-in may at most repeat the address of the request.
+    const namesEntry = markup.replaceAll(`REF_ID=${encodeURIComponent(refId)}`, '').includes(refId);
+    if (isWebPage(markup) && !namesEntry) throw new SuiteFailure('answer', { words: webPageMessage });
+    return markup;
   }
 
   /** Loads the suite's page about the entry. */
   private async loadPage(): Promise<void> {
-    const { page, pageNote, entry } = this;
+    const { page, pageNote, signatures, entry } = this;
     if (!page) return;
     pageNote.replaceChildren();
     page.element.ariaBusy = 'true';
@@ -137,6 +143,7 @@ export class VeltoSignDetail extends WallToWallPanel {
       page.element.replaceChildren(note);
     } finally {
       page.element.ariaBusy = null;
+      signatures.hidden = false;
     }
   }
 

@@ -228,6 +228,23 @@ test('the page of a leave calls its own functions, by its table alone', async ()
   expect(find('.container1 h2').ariaExpanded).toBe('true');
 });
 
+test('the suite may send its pages about an entry as whole documents, a network not its own', async () => {
+  const answer = suite.answer.bind(suite);
+  suite.answer = async (request) => {
+    const { body, ...rest } = await answer(request);
+    const isPage = /ACTION=DETAIL|LeaveCal/.test(request.url) && !String(body).startsWith('<!');
+    return { ...rest, body: isPage ? `<!DOCTYPE html><html><body>${String(body)}</body></html>` : body };
+  };
+  await openInbox();
+  suite.try('page', { match: 'ACTION=DETAIL' });
+  all('.workflow-rows > li')[rows().indexOf('L-1014')]!.querySelector('button')!.click();
+  await vi.waitFor(() => expect(find('.workflow-page').textContent).toContain('A web page came'));
+  press('Try again');
+  await vi.waitFor(() => expect(find('.workflow-page table')).not.toBeNull());
+  press('Who else is away');
+  await vi.waitFor(() => expect(find('.workflow-page .container1 table')).not.toBeNull());
+});
+
 test('texts with markup arrive as they are; of two actions of a type the last one counts', () => {
   const [entry] = findWaiting(suite.company, omar());
   const entryWithMarkup = { ...entry!, title: 'A <b> & "]]>"', reasons: { S: ['<ok>'], R: [] } };

@@ -40,7 +40,8 @@ export function createLeaveFunctions(
 
   async function viewLeaveDetailDiv(): Promise<void> {
     const place = page.find('expandyDemoDiv');
-    const markup = await askSuite({ servlet: 'webqxt/jsp/LeaveCal.jsp', parameters: getLeaveParameters() });
+    const parameters = getLeaveParameters();
+    const markup = await askSuite({ servlet: 'webqxt/jsp/LeaveCal.jsp', parameters, isPage: true });
     if (place) await page.put(place, expectContent(markup));
   }
   const showDetail = () => void viewLeaveDetailDiv().catch((error) => tellFailure(error));

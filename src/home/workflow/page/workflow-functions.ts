@@ -74,7 +74,7 @@ export function createWorkflowFunctions(
     const place = page.find('expandyDemoDiv');
     const parameters = { employeeCode, periodCode };
     const servlet = 'webqxt/jsp/StpSummaryReport.jsp';
-    const markup = await askSuite({ servlet, method: 'POST', parameters, isRepeatable: true });
+    const markup = await askSuite({ servlet, method: 'POST', parameters, isRepeatable: true, isPage: true });
     if (place) await page.put(place, markup);
   }
 
