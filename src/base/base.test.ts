@@ -10,6 +10,7 @@ import {
   getTimeSince,
   getValueByTagName,
   holdWork,
+  parseDataModelJsonToOptionMap,
   parseMapToXML,
   parseXml,
   releaseWork,
@@ -21,6 +22,14 @@ test.each([
   ['the text undefined', 'undefined', ''],
   ['another spelling of undefined stays', ' UNDEFINED ', 'UNDEFINED'],
 ])('null-safe text: %s', (_, text, expected) => expect(checkNull(text)).toBe(expected));
+
+test('options may have numbers as codes', () => {
+  const options = parseDataModelJsonToOptionMap('[{"id":7,"value":"Seven "},{"id":"071","value":71}]');
+  expect([...options]).toEqual([
+    ['Seven', '7'],
+    ['71', '071'],
+  ]);
+});
 
 test('a value with "]]>" and a tag in it comes back whole', () => {
   const value = 'a ]]> b <c> & ]]>';

@@ -130,7 +130,8 @@ export function parseDataModelJsonToOptionMap(json: string): DynamicHashMap<stri
     for (const detail of details as ({ id?: unknown; value?: unknown } | null)[]) {
       if (!detail || typeof detail !== 'object') throw new Error('an option is not an object');
       if (detail.id === undefined || detail.value === undefined) continue;
-      if (typeof detail.id !== 'string' || typeof detail.value !== 'string') throw new Error('an option is not a text');
+      if ([detail.id, detail.value].some((text) => !['string', 'number'].includes(typeof text)))
+        throw new Error('an option is not a text');
       options.set(checkNull(detail.value), checkNull(detail.id));
     }
   } catch (error) {
