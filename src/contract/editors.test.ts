@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isNoSummary, readFinishAnswer, writeFieldParameters, writeTransaction } from './index.ts';
+import { isNoSummary, readFinishAnswer, readPreference, writeFieldParameters, writeTransaction } from './index.ts';
 
 const saved = (remarks: string) =>
   writeTransaction({ tranId: 'SO-1', rows: [{ formNo: 1, domId: 1, dbId: 'SO-1', values: { remarks } }] });
@@ -37,3 +37,10 @@ test.each([
   ['<Root><p>Saved</p></Root>', false],
   ['<p>false</p>', false],
 ])('%j holds no summary: %s', (text, expected) => expect(isNoSummary(text)).toBe(expected));
+
+test.each([
+  ['{"TAX":[["TRUE"]]}', true],
+  ['{"TAX":[[true]]}', true],
+  ['{"TAX":[]}', false],
+  ['', false],
+])('the preference %j is on: %s', (text, expected) => expect(readPreference(text, 'TAX')).toBe(expected));

@@ -51,7 +51,7 @@ export interface ScanMetadata {
 function parseScanCondition(element: Element): ScanCondition {
   const field = element.getAttribute('field');
   if (field === null) throw new Error('Missing attribute <field>');
-  const condition = element.firstChild?.nodeValue;
+  const condition = element.textContent?.trim();
   if (!condition) throw new Error('Condition not inside CDATA or invalid condition');
   return { field, condition };
 }

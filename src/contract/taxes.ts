@@ -1,3 +1,4 @@
+import { isTrue } from '../base/index.ts';
 import { ObjFormDetails } from './objects.ts';
 import { readTransaction, writeRow, type TransactionRow } from './rows.ts';
 
@@ -28,8 +29,8 @@ export const taxDetailsPreference = 'TAX_DETAILS';
 export const taxDetails = ['tax_class', 'tax_chap', 'tax_env'];
 
 export const readPreference = (text: string, name: string): boolean => {
-  const preferences = text.trim() ? (JSON.parse(text) as Record<string, string[][]>) : {};
-  return preferences[name]?.[0]?.[0]?.toLowerCase() === 'true';
+  const preferences = text.trim() ? (JSON.parse(text) as Record<string, unknown[][]>) : {};
+  return isTrue(preferences[name]?.[0]?.[0]);
 };
 export const writePreference = (name: string, isOn: boolean): string => JSON.stringify({ [name]: [[String(isOn)]] });
 

@@ -130,7 +130,7 @@ describe('a sequence of scans', () => {
   });
 
   test('leaves out the inputs that the conditions pass over', async () => {
-    const condition = '<CONDITION field="a"><![CDATA[SubString(1, X, 3, 2)]]></CONDITION>';
+    const condition = '<CONDITION field="a">\n  <![CDATA[SubString(1, X, 3, 2)]]>\n</CONDITION>';
     const { complete, scans } = start(`<INPUT field="a"/><INPUT field="b"/><INPUT field="c"/>${condition}`);
     await scans('X1{Enter}C1{Enter}');
     await vi.waitFor(() =>
