@@ -65,7 +65,8 @@ export function readSyncVerdict(text: string, offlineId: string): SyncVerdict {
     const key = /<prv_tran_id\b/.test(text) ? getValueByTagName(parseXml(text), 'prv_tran_id').trim() : '';
     if (key && readWarnings(text).length) return { tranId: key };
     expectNoRefusal(text);
-    if (!text.trim().startsWith('<')) return /\bsuccess\b/i.test(text) ? { tranId: '' } : 'unclear';
+    if (!text.trim().startsWith('<'))
+      return /\bsuccess\b/i.test(text) && !/\b(no|not|without)\b/i.test(text) ? { tranId: '' } : 'unclear';
     const root = parseXml(text);
     const tranId = getValueByTagName(root, 'prv_tran_id').trim();
     const syncedId = getValueByTagName(root, 'syncedId').trim();

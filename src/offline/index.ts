@@ -5,6 +5,7 @@ export { release, reserve } from './holds.ts';
 export {
   belongsToWaiting,
   connectionPrefix,
+  isFilesOnly,
   listWaiting,
   listStranded,
   objTypeOf,

@@ -102,6 +102,9 @@ function rangeAfter(place: number): IDBKeyRange {
 export const getOfflineKey = (objName: string): string =>
   isTrue(VeltoConstants.userConnections) ? connectionPrefix() + objName : '';
 
+/** Whether the server has a waiting transaction already, so that only its files are still sent. */
+export const isFilesOnly = ({ isOnServer, recordKey }: WaitingTransaction): boolean => isOnServer || Boolean(recordKey);
+
 /** Transactions of the signed-in user, in the order of sending. */
 export async function listWaiting(): Promise<WaitingTransaction[]> {
   const places = rangeAfter(0);

@@ -164,6 +164,7 @@ describe('a sync run', () => {
     ['nothing', '', 'unclear'],
     ['an empty root', '<Root></Root>', 'unclear'],
     ['unknown words', 'Queued', 'unclear'],
+    ['a success that it denies', 'Saved without success', 'unclear'],
   ])('knows whether a transaction has arrived by %s', async (_, body, end) => {
     await saveOrder('trip 1');
     const answer = vi.spyOn(suite, 'answer').mockResolvedValue({ status: 200, type: 'text/xml', body });
@@ -296,6 +297,20 @@ describe('a sync run', () => {
     const sent = [['#1', '#2'], location.origin, true, 'SO-1141'];
     expect(upload.mock.calls).toEqual([sent, sent]);
     expect(arrived()).toEqual(['trip 1']);
+  });
+
+  test('that is on the server without a known key is not changed or sent again while its files wait', async () => {
+    const lost = new SuiteFailure('network', { words: 'The connection was lost.' });
+    const upload = vi.fn().mockRejectedValueOnce(lost).mockResolvedValue(undefined);
+    offline.registerAttachmentUploader({ upload });
+    const editor = enter('trip 1');
+    offline.addCachingKeyToLocalStorage('#1', 'sales_order', editor.editorId);
+    await keep(editor);
+    const answer = vi.spyOn(suite, 'answer').mockResolvedValue({ status: 200, type: 'text/plain', body: 'Success' });
+    expect(await ending(offline.sync())).toBe('unanswered');
+    const [withFiles] = await offline.listWaiting();
+    await expect(offline.navigateToEditor(withFiles!)).rejects.toThrow('Only its files');
+    expect([await ending(offline.sync()), answer.mock.calls.length, upload.mock.calls.length]).toEqual([1, 1, 2]);
   });
 
   test('keeps the files of a waiting order when a later change is given up, and drops those of the change', async () => {

@@ -45,6 +45,8 @@ export async function navigateToEditor(waiting: WaitingTransaction, title = ''):
     const entry = MenuEntry.of({ objName, objType: objTypeOf(waiting), title, isOfflineEnabled: isOfflineEnabled() });
     return void (await openScreen('editor', entry, { mode: 'V', keyValues: `${recordKey}:` }));
   }
+  // Its record cannot be found, because the server has not named it.
+  if (waiting.isOnServer) throw new Error('The server has this already. Only its files are still waiting.');
   const { offlineId } = waiting;
   // The row was pressed twice.
   if (openingIds.has(offlineId)) return;

@@ -25,6 +25,7 @@ import {
 import { reserve, isSendingAnywhere, release, whileSending } from './holds.ts';
 import {
   removeUnchanged,
+  isFilesOnly,
   isOurs,
   listWaiting,
   noteVerdict,
@@ -155,8 +156,7 @@ async function send(waiting: WaitingTransaction, forms: FormTexts, run: Run): Pr
   const isOwn = run.editor?.transaction.offlineId === offlineId;
   if (waiting.failure === mayHaveArrived && !isOwn && !(await run.confirmRepetition())) return null;
   // Only the files still wait where the server has the record already.
-  const isOnServer = waiting.isOnServer || Boolean(waiting.recordKey);
-  const verdict = isOnServer ? { tranId: waiting.recordKey ?? '' } : await exchange(waiting, xml, run);
+  const verdict = isFilesOnly(waiting) ? { tranId: waiting.recordKey ?? '' } : await exchange(waiting, xml, run);
   if (verdict === 'unclear') {
     await noteVerdict(waiting, { failure: mayHaveArrived });
     if (run.editor && !isOwn) return null;
@@ -384,15 +384,15 @@ async function remove(waiting: WaitingTransaction): Promise<boolean> {
   if ((await isSyncing()) || !(await removeUnchanged(waiting)).length) return false;
   forgetAttachments(waiting.dataKey, waiting.attachments);
   await forgetChanges(waiting.offlineId);
-  if (!waiting.recordKey) syncTodaysDashboard(waiting, forms, 'D');
+  if (!isFilesOnly(waiting)) syncTodaysDashboard(waiting, forms, 'D');
   return true;
 }
 
 /** Deletes a waiting transaction if the user confirms it. Returns false when it stays. */
 export async function performOfflineDelete(waiting: WaitingTransaction): Promise<boolean> {
   if (await isSyncing()) return false;
-  const question = waiting.recordKey
-    ? `${waiting.recordKey} is on the server and stays there. Its files are only on this device. Delete them?`
+  const question = isFilesOnly(waiting)
+    ? `${waiting.recordKey || 'This transaction'} is on the server and stays there. Its files are only on this device. Delete them?`
     : 'Are you sure want to delete this transaction?';
   return (await VeltoAlertBox.getInstance().showConfirm(question)) && remove(waiting);
 }

@@ -1,5 +1,6 @@
 import { h, type Purify } from '../../kit/index.ts';
 import { getStatus, type FeedRow } from '../../objects/index.ts';
+import { isFilesOnly, mayHaveArrived } from '../../offline/index.ts';
 import { compileRowPicture, compileRowTitle } from '../../widgets/index.ts';
 import { mainForm, type VeltoHomePage } from './home-page.ts';
 
@@ -17,8 +18,9 @@ export function compileRow(page: VeltoHomePage, purify: Purify): (row: FeedRow) 
 
   const getRowStatus = ({ waiting, values }: FeedRow) => {
     if (!waiting) return getStatus(values, details.object!, optionsOf);
+    if (waiting.failure === mayHaveArrived) return { flag: 'cancelFlag', text: 'May have arrived' };
     if (waiting.failure) return { flag: 'cancelFlag', text: 'Refused' };
-    return { flag: 'inWfFlag', text: waiting.recordKey ? 'Files waiting' : 'Waiting' };
+    return { flag: 'inWfFlag', text: isFilesOnly(waiting) ? 'Files waiting' : 'Waiting' };
   };
   return (row) => {
     const status = getRowStatus(row);

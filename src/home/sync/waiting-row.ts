@@ -3,6 +3,7 @@ import { decodeAnswer, readTransaction, type RowValues } from '../../contract/in
 import { h, TouchWidget, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import { loadLayout, loadObjDetails, ObjDetails, userMenu } from '../../objects/index.ts';
 import {
+  isFilesOnly,
   joinForms,
   navigateToEditor,
   objTypeOf,
@@ -33,7 +34,7 @@ function visitLines(values: RowValues): string[] {
 /** Opens a waiting transaction in its editor. */
 export async function openWaiting(transaction: WaitingTransaction): Promise<void> {
   const box = VeltoAlertBox.getInstance();
-  if (VeltoGlobal.getInstance().isSyncRunning() && !transaction.recordKey)
+  if (VeltoGlobal.getInstance().isSyncRunning() && !isFilesOnly(transaction))
     return box.showAlert('Sync in progress, transaction can not be edited.');
   await navigateToEditor(transaction, userMenu.find(transaction.objName)?.title).catch((error) =>
     box.showAlert(messageOf(error)),
@@ -49,7 +50,7 @@ export class WaitingRow extends Widget {
   constructor(private readonly transaction: WaitingTransaction) {
     super(h('div', { id: `syncFeed_${transaction.dataKey}`, class: 'sync-row' }));
     // A customer may have an order and a visit on the same day, and both rows would read alike.
-    const kind = transaction.recordKey ? 'Files waiting' : userMenu.find(transaction.objName)?.title;
+    const kind = isFilesOnly(transaction) ? 'Files waiting' : userMenu.find(transaction.objName)?.title;
     const mark = kind ? [h('span', { class: 'sync-files' }, kind)] : [];
     const content = new TouchWidget(h('div', { class: 'sync-row-content' }, this.icon, this.detail, ...mark), () =>
       openWaiting(transaction),
