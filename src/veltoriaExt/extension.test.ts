@@ -518,6 +518,23 @@ test('a refused reply keeps its text; all comments come, though one of them is d
   await expect.poll(() => entries().at(-1)).toBe('From seven on.');
 });
 
+test('comments are shown when the suite writes numbers as texts, and leaves out an empty list', async () => {
+  const real = globalThis.fetch;
+  const answer = vi.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
+    const text = await (await real(...request)).text();
+    return new Response(text.replace(/"(TS|RC|RM)":(\d+)/g, '"$1":"$2"'));
+  });
+  const { plugin } = create('CommentsPlugin');
+  show(plugin.getAddUI());
+  await expect.poll(entries).toEqual(['The invoice is on its way.', 'Two boxes came late.']);
+  await expect.element(button('Show all')).toBeVisible();
+  answer.mockImplementation(async () => new Response('{"RM":0}'));
+  await button('Show all').click();
+  await expect.poll(() => button('Show all').query()).toBeNull();
+  expect(document.querySelector('.comments-fault')).toBeNull();
+  answer.mockRestore();
+});
+
 test('a plugin that a page gives another record shows only its comments', async () => {
   const { plugin } = create('CommentsPlugin', { REF_ID: 'SO-1139' });
   const options = new (ext().metadata.PluginMetadata)();
@@ -540,6 +557,12 @@ test('a share that the server refuses stays as it is; then it arrives once', asy
   await page.getByRole('button', { name: /Omar/ }).click();
   suite.try('errors', { match: 'action=Share' });
   await button('Share').click();
+  await button('OK').click();
+  const answerOnce = (text: string) =>
+    vi.spyOn(globalThis, 'fetch').mockImplementationOnce(async () => new Response(text));
+  answerOnce('{"result":"failure","message":"The group is closed."}');
+  await button('Share').click();
+  await expect.element(page.getByText('The group is closed.')).toBeInTheDocument();
   await button('OK').click();
   await button('Share').click();
   await expect.poll(() => document.querySelector('.sharePopupPnl')).toBeNull();

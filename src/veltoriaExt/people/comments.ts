@@ -1,7 +1,11 @@
 import { formatDate, messageOf, writeLog } from '../../base/index.ts';
 import {
+  expectContent,
+  expectNoRefusal,
+  parseRecords,
   readComment,
   readCommentText,
+  socialNumbers,
   writeCommentText,
   type CommentInfoBean,
   type CommentList,
@@ -248,7 +252,7 @@ export class CommentsPlugin implements Plugin {
     const { CMTS, RM } = readList(await askPeople(this.surroundings, 'GET_COMMENTS', { ...record, ...range }));
     if (list !== this.list) return 0;
     this.addComments(CMTS);
-    return typeof RM === 'number' ? Math.trunc(RM) : 0;
+    return Math.trunc(RM ?? 0);
   }
 
   /** Shows comments. In the server's list a reply may stand before its comment, which must be shown first. */
@@ -308,12 +312,13 @@ export class CommentsPlugin implements Plugin {
   dispose(): void {}
 }
 
+/** Reads a list of comments. It may lack an empty list, and hold numbers as texts. */
 function readList(text: string): CommentList {
+  expectNoRefusal(expectContent(text));
   try {
-    const list = JSON.parse(text) as CommentList;
-    if (Array.isArray(list.CMTS)) return list;
+    const { CMTS, RM } = parseRecords(text, socialNumbers) as Partial<CommentList>;
+    return { CMTS: [CMTS || []].flat(), RM };
   } catch {
-    // The error below tells the user.
+    throw new Error('The comments came only in part. Please try again.');
   }
-  throw new Error('The comments came only in part. Please try again.');
 }

@@ -1,5 +1,5 @@
 import { whileBusy } from '../../base/index.ts';
-import { writeRecipients, type Entity } from '../../contract/index.ts';
+import { expectNoRefusal, writeRecipients, type Entity } from '../../contract/index.ts';
 import { h, Panel, VeltoAlertBox, type Widget } from '../../kit/index.ts';
 import {
   surroundingsOf,
@@ -121,8 +121,9 @@ class SharePopup extends SizedPopup {
     this.shareButton.disabled = true;
     try {
       const answer = await whileBusy(() => askPeople(this.surroundings, 'Share', this.createParameters()), 'Sharing');
-      if (/^\W*(false|fail|exception)/i.test(answer)) throw new Error('In Share Post not deliver');
+      const sentence = expectNoRefusal(answer);
       this.hide();
+      if (sentence) showMessage(sentence);
     } catch (error) {
       this.surroundings.showError(error);
     } finally {
