@@ -5,6 +5,7 @@ import { defineScreen, type AppScreen, type ScreenName } from '../../base/index.
 import { MenuEntry, type LinkRequest } from '../../contract/index.ts';
 import { userMenu } from '../../objects/index.ts';
 import { nativeShell } from '../../bridges/index.ts';
+import { VeltoAlertBox } from '../../kit/index.ts';
 import { formattedValue, groupArrayMain } from './page-glue/formatting.ts';
 import { pageFunctions } from './page-glue/index.ts';
 import * as texts from './page-glue/tile-texts.ts';
@@ -227,6 +228,23 @@ test('a message stands in what is in front, and the dashboard there is refreshed
   await pageFunctions.updateMyApptStatus(document.body);
   expect(refreshed.mock.calls).toEqual([['front']]);
   expect(document.querySelector('dialog #snackbar')!.textContent).toBe('Done with Dr. Rao');
+  document.body.replaceChildren();
+});
+
+test.each([
+  ['["Rao","Iyer"]', 'Rao,Iyer'],
+  ['"Rao"', 'Rao'],
+  ['null', ''],
+])('a deleted appointment is told, and gone from the dashboard, with the doctors %s', async (doctors, names) => {
+  const refreshed = vi.fn();
+  document.body.innerHTML = '<button id="qvRefreshIcon"></button>';
+  document.querySelector('button')!.onclick = refreshed;
+  vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
+  const body = `{"type": "P", "description": "Deleted", "doctor_name": ${doctors}}`;
+  vi.spyOn(suite, 'answer').mockResolvedValue({ status: 200, type: 'text/plain', body });
+  await pageFunctions.updateMyApptStatusDelete(document.body);
+  expect(refreshed).toHaveBeenCalledOnce();
+  expect(document.querySelector('#snackbar')!.textContent).toBe(`Deleted with Dr. ${names}`);
   document.body.replaceChildren();
 });
 

@@ -11,10 +11,13 @@ interface StatusAnswer {
   /** "P" and "W" report a change; all others say nothing to the user. */
   type: string;
   description: string;
-  patient_name?: string[];
-  doctor_name?: string[];
-  member_name?: string;
+  patient_name?: Names;
+  doctor_name?: Names;
+  member_name?: string | null;
 }
+/** Names of people: a list, or one of them as a text. */
+type Names = string[] | string | null;
+const namesOf = (names: Names | undefined): string[] => [names || []].flat();
 
 let hideTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -72,22 +75,22 @@ const statusFunction =
 const askToDelete = 'Do you want delete?'; // the suite's own words
 
 export const statusFunctions = {
-  updateApptStatus: statusFunction('appointmentService/updateApptStatus', ({ description, patient_name = [] }, id) => {
-    plainAlert(`${description}\nFor ${patient_name[0] ?? ''}`);
+  updateApptStatus: statusFunction('appointmentService/updateApptStatus', ({ description, patient_name }, id) => {
+    plainAlert(`${description}\nFor ${namesOf(patient_name)[0] ?? ''}`);
     turnTickGreen(id);
   }),
   updateMyApptStatus: statusFunction(
     'appointmentService/updateMyApptStatus',
-    reportInBar(({ description, doctor_name = [] }) => `${description} with Dr. ${doctor_name[0] ?? ''}`),
+    reportInBar(({ description, doctor_name }) => `${description} with Dr. ${namesOf(doctor_name)[0] ?? ''}`),
   ),
   updatePatientFamilyStatus: statusFunction(
     'PatientService/updatePatientFamiyStatus', // the suite's own spelling
-    reportInBar(({ description, member_name = '' }) => `${member_name} ${description}`),
+    reportInBar(({ description, member_name }) => `${member_name ?? ''} ${description}`),
     askToDelete,
   ),
   updateMyApptStatusDelete: statusFunction(
     'appointmentService/updateMyApptStatusDelete',
-    reportInBar(({ description, doctor_name = [] }) => `${description} with Dr. ${doctor_name.join(',')}`),
+    reportInBar(({ description, doctor_name }) => `${description} with Dr. ${namesOf(doctor_name).join(',')}`),
     askToDelete,
   ),
 
