@@ -1,5 +1,6 @@
-import { Events, getRandomNumber, messageOf, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
+import { Events, getRandomNumber, messageOf, plainAlert, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
 import {
+  expectNoRefusal,
   readReportArguments,
   readTransaction,
   writeReportHeader,
@@ -186,7 +187,8 @@ export class VeltoReportBuilder implements FieldHost {
 
   /** Returns the server's decision on whether the user may print a report with these arguments. */
   async getPrintStatus(): Promise<PrintStatus> {
-    await this.ask('VALIDATE_DATA');
+    const words = expectNoRefusal(await this.ask('VALIDATE_DATA'));
+    if (words) plainAlert(words);
     return (await this.ask('GET_PRINT_STATUS')).trim() as PrintStatus;
   }
 

@@ -76,6 +76,14 @@ test('what the server refuses stands at its field, and the form stays', async ()
   expect(sent('GET_PRINT_STATUS')).toHaveLength(0);
 });
 
+test('a report whose entries the server refuses in a word is not printed', async () => {
+  await open({ cust_code: 'C1003' });
+  suite.try('no', { match: 'VALIDATE_DATA' });
+  button('Preview').click();
+  await vi.waitFor(() => expect(window.alert).toHaveBeenCalledWith(expect.stringContaining('has not done this')));
+  expect(sent('GET_PRINT_STATUS')).toHaveLength(0);
+});
+
 test('a report waits for what follows from the last entry', async () => {
   await open();
   suite.try('status500', { match: 'post_item_change' });
