@@ -7,7 +7,7 @@ import { nullToEmpty } from '../base/index.ts';
  * | --- | --- |
  * | `GET composedPresentationsPath` + "/list" | `PresentationList`: those of the user |
  * | `GET …/brands?presId` | `OfferedBrands`: what may be shown in a presentation, an empty id for a new one |
- * | `POST …/save`, a `Presentation` | `SavedPresentation`; a new one has got its id there |
+ * | `POST …/save`, a `Presentation` | `SavedPresentation`; a new one has got its id there, or else in the list |
  *
  * Settled: `presId` is the presentation's id, and empty for a new one. `presDetail` is the text of its flow, see
  * `PresentationFlow`. `presAudience` is the JSON text of `Audience[]`. Days are in the application's date format.
@@ -41,6 +41,14 @@ export const blankPresentation: Presentation = {
   addUser: '',
   presDescr: '',
 };
+
+/** Reads a presentation. Texts that it lacks become empty. */
+export const readPresentation = (presentation: Partial<Presentation>): Presentation => ({
+  ...presentation,
+  ...(Object.fromEntries(
+    Object.keys(blankPresentation).map((name) => [name, nullToEmpty(presentation[name as keyof Presentation])]),
+  ) as unknown as Presentation),
+});
 
 /** A customer to whom it is shown. */
 export interface Audience {

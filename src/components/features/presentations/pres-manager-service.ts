@@ -2,10 +2,10 @@ import { Injectable, signal } from '@angular/core';
 import { from, type Observable } from 'rxjs';
 import { buildQueryString, getRandomNumber, messageOf } from '../../../base/index.ts';
 import {
-  blankPresentation,
   componentCopies,
   composedPresentationsPath,
   documentRequest,
+  readPresentation,
   viewerServlet,
   type OfferedBrands,
   type Presentation,
@@ -13,7 +13,7 @@ import {
   type SavedPresentation,
 } from '../../../contract/index.ts';
 import { page } from '../../core/page.ts';
-import { askForJson, isOutOfReach, throwIfRefused } from '../../core/server.ts';
+import { askForChange, askForJson, isOutOfReach, throwIfRefused } from '../../core/server.ts';
 import { previewOfType } from '../../dashboards/engine/pictures.ts';
 
 /** A presentation that the server doesn't have yet. It lies on the device until then. */
@@ -63,8 +63,8 @@ export class PresManagerService {
 
   async getPresentations(): Promise<Presentation[]> {
     this.waiting.set((await page.findWork<WaitingPresentation[]>(workName)) ?? []);
-    const { presentations = [] } = await this.ask<PresentationList>('list', {}, listCopy);
-    return presentations.map((one) => ({ ...blankPresentation, ...one }));
+    const { presentations } = await this.ask<PresentationList>('list', {}, listCopy);
+    return (presentations ?? []).map(readPresentation);
   }
 
   /** Delivers the brands that are offered for a presentation. */
@@ -98,8 +98,11 @@ export class PresManagerService {
     return this.changeWaiting((waiting) => [entry, ...waiting.filter(isOther)]);
   }
 
-  /** Sends all waiting presentations. A refused one keeps the reason, and does not hold up the others. */
-  async sendWaiting(onSaved: (presentation: Presentation) => void): Promise<void> {
+  /**
+   * Sends all waiting presentations. A refused one keeps the reason, and does not hold up the others. `onSaved` gets
+   * the server's version of a saved one, null if only the list has it, and the server's own words, which may be empty.
+   */
+  async sendWaiting(onSaved: (presentation: Presentation | null, words: string) => void): Promise<void> {
     const tried = new Set<string>();
     const next = () => this.waiting().findLast((entry) => !tried.has(contentOf(entry)));
     for (let entry = next(); entry; entry = next()) {
@@ -107,11 +110,11 @@ export class PresManagerService {
       const content = contentOf(entry);
       tried.add(content);
       try {
-        const accepted = await this.send(reference, presentation);
-        this.copyBrands(presentation.presId, accepted.presId);
+        const { accepted, words } = await this.send(reference, presentation);
+        if (accepted) this.copyBrands(presentation.presId, accepted.presId);
         // A presentation that was changed meanwhile goes on waiting.
         await this.changeWaiting((waiting) => waiting.filter((one) => contentOf(one) !== content));
-        onSaved(accepted);
+        onSaved(accepted, words);
       } catch (error) {
         if (isOutOfReach(error)) return;
         const fault = messageOf(error);
@@ -121,12 +124,11 @@ export class PresManagerService {
       }
     }
   }
-  private async send(reference: string, json: Presentation): Promise<Presentation> {
+  private async send(reference: string, json: Presentation): Promise<{ accepted: Presentation | null; words: string }> {
     const servlet = `${composedPresentationsPath}/save`;
-    const answer = await askForJson<SavedPresentation>({ servlet, json, reference });
-    throwIfRefused(answer);
-    if (!answer.presentation) throw new Error('The answer of the server cannot be read. Please try again.');
-    return answer.presentation;
+    const { answer, sentence } = await askForChange<SavedPresentation>({ servlet, json, reference });
+    const accepted = readPresentation({ ...json, ...answer.presentation });
+    return { accepted: accepted.presId ? accepted : null, words: sentence };
   }
 
   /**

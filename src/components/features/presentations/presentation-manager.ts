@@ -218,13 +218,17 @@ export class PresentationManagerComponent implements PluginComponent, OnInit {
   protected async save(): Promise<void> {
     if (this.isSaving()) return;
     this.isSaving.set(true);
+    let isListOld = false;
     try {
-      await this.service.sendWaiting((saved) =>
-        this.presList.update((list) => [saved, ...list.filter(({ presId }) => presId !== saved.presId)]),
-      );
+      await this.service.sendWaiting((saved, words) => {
+        if (words) plainAlert(words);
+        if (!saved) isListOld = true;
+        else this.presList.update((list) => [saved, ...list.filter(({ presId }) => presId !== saved.presId)]);
+      });
     } catch (error) {
       plainAlert(messageOf(error));
     }
+    if (isListOld) await this.loadList();
     this.isSaving.set(false);
   }
 

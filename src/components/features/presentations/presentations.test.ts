@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
 import { offeredBrands } from '../../../../server/company/composed-presentations.ts';
-import { exportToWindow, VeltoGlobal } from '../../../base/index.ts';
+import { exportToWindow, replacePlainAlert, VeltoGlobal } from '../../../base/index.ts';
 import type { OfferedBrand, OfferedContent, PresentationFlow } from '../../../contract/index.ts';
 import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
 import { ConfigMap } from '../../core/plugin-config.ts';
@@ -154,6 +154,35 @@ test('the list is up to date, and a finished presentation is sent, when the user
   await expect.element(page.getByText(/^You are offline/)).not.toBeInTheDocument();
   await expect.element(page.getByRole('button', { name: /^Bread/ }).first()).toBeVisible();
 });
+
+test.each(['', 'Thank you, it is noted.'])(
+  'a new presentation is saved once where the suite answers "%s"',
+  async (words) => {
+    const alert = vi.fn();
+    replacePlainAlert(alert);
+    const askSuite: typeof pageFunctions.askSuite = async (question) => {
+      const answer = await pageFunctions.askSuite(question);
+      return question.servlet.endsWith('/save') ? words : answer;
+    };
+    exportToWindow({ askSuite });
+    await open();
+    await press('New presentation');
+    await page.getByLabelText('Description').fill('Bread and butter');
+    await press('Next');
+    await press('Done');
+    const card = page.getByRole('button', { name: /^Bread and butter/ });
+    await expect.element(card).toBeVisible();
+    await expect.element(page.getByText(/^Not saved|^Waits/)).not.toBeInTheDocument();
+    expect(alert.mock.calls).toEqual(words ? [[words]] : []);
+    // It has the id of the suite, so that a change does not make another one.
+    await card.click();
+    await page.getByLabelText('Description').fill('Bread, butter and jam');
+    await press('Next');
+    await press('Done');
+    await expect.element(page.getByRole('button', { name: /^Bread, butter/ })).toBeVisible();
+    await expect.element(card).not.toBeInTheDocument();
+  },
+);
 
 test('brands are offered without a word about the result', async () => {
   const askSuite: typeof pageFunctions.askSuite = async (question) => {
