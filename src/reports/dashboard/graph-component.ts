@@ -121,9 +121,11 @@ export class GraphComponent extends Panel implements BoardHost {
 
   private async build(): Promise<void> {
     const { signal } = this.startLoad();
-    // The Back button shows while the report is loading.
+    this.board.clear();
+    // The Back button shows while the report is loading. The other tools come together with the tiles.
     if (this.settings.goBack) this.drawHead();
-    this.showMessage('Loading data...');
+    else this.head.replaceChildren(this.status);
+    this.status.textContent = 'Loading data...';
     try {
       const styleSheets = [sheets.DataTableSheet, sheets.DashboardSheet, sheets.PercentChartSheet];
       const [metadata] = await Promise.all([

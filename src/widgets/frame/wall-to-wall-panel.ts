@@ -82,9 +82,7 @@ export class WallToWallPanel extends Panel implements AppScreen {
     if (createUserInfo && VeltoGlobal.getInstance().isSignedIn()) this.setUserInfoParts(...createUserInfo());
 
     // The sub-header lies over the content, so that nothing jumps when it slides away.
-    const size = new ResizeObserver(() =>
-      this.element.style.setProperty('--sub-header', `${this.subHeader.element.offsetHeight}px`),
-    );
+    const size = new ResizeObserver(() => this.makeRoomForSubHeader());
     size.observe(this.subHeader.element);
     const headRoom = new HeadRoom(this.content.element, this.subHeader.element, 5, 100);
     this.onDispose(() => {
@@ -127,9 +125,15 @@ export class WallToWallPanel extends Panel implements AppScreen {
       const style = VeltoGlobal.getInstance().deviceOS === 'iOS' ? 'subheaderIpad' : 'subheader';
       this.subHeader.element.className = `${style} subheader--fixed hide-from-print animated`;
       this.subHeader.element.hidden = false;
+      // In a screen that shows already, the content that comes with it must not move.
+      if (this.element.isConnected) this.makeRoomForSubHeader();
     } catch (error) {
       plainAlert(`Exception in addSubHeader : ${messageOf(error)}`);
     }
+  }
+
+  private makeRoomForSubHeader(): void {
+    this.element.style.setProperty('--sub-header', `${this.subHeader.element.offsetHeight}px`);
   }
 
   removeSubHeader(): void {
