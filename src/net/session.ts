@@ -1,6 +1,7 @@
 import { messageOf, openScreen, plainAlert, VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { nativeShell } from '../bridges/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
+import { SuiteFailure } from './failure.ts';
 
 let session = 0;
 
@@ -22,8 +23,15 @@ let openPendingSession: (() => Promise<boolean>) | null = null;
  */
 export function waitForSession(open: () => Promise<boolean>): void {
   let opening: Promise<boolean> | undefined;
+  // The request itself was not sent. So a failing server counts as one out of reach, and the device's data serves.
+  const countAsUnreached = (error: unknown): never => {
+    const hasFailed = error instanceof SuiteFailure && error.reason === 'answer';
+    throw hasFailed ? new SuiteFailure('network', { words: error.message }) : error;
+  };
   const openOnce = async () => {
-    opening ??= open().finally(() => (opening = undefined));
+    opening ??= open()
+      .catch(countAsUnreached)
+      .finally(() => (opening = undefined));
     const isOpen = await opening;
     stopWaiting();
     return isOpen;

@@ -230,6 +230,9 @@ describe('without a network', () => {
     suite.requests.length = 0;
     suite.try('page');
     await expect(ask()).rejects.toThrow('network');
+    // Then lists and editors use the data on the device.
+    suite.try('status500');
+    await expect(ask()).rejects.toMatchObject({ reason: 'network' });
     expect(suite.requests.filter(({ method }) => method === 'POST')).toEqual([]);
     await Promise.all([ask(), ask()]);
     const ofMaya = [...suite.sessions.values()].filter(({ user }) => user.code === 'MAYA');
