@@ -259,6 +259,20 @@ test('from one line to the next, what was typed stays', async () => {
   expect(transaction.rows.list().map(({ values }) => values.qty)).toEqual(['7', '8', '5', '22', '39']);
 });
 
+test.each(['<Root><message>Success</message><statusCode></statusCode></Root>', 'Success'])(
+  'lines stay when the suite only confirms that it has taken one in, or removed one: %s',
+  async (confirmation) => {
+    const transaction = await open('sales_order', { mode: 'E', key: 'SO-1140' });
+    await transaction.mainForms.next();
+    rewriteAnswers(suite, (_, request) => (/ACTION=(VALIDATE|DESELECT)/.test(request) ? confirmation : null));
+    await transaction.rows.open(1);
+    transaction.fields.set('Detail2.1.qty', '7');
+    expect([await transaction.rows.save(), await transaction.rows.remove(2)]).toEqual([true, true]);
+    expect(transaction.rows.list().map(({ values }) => values.qty)).toEqual(['7', '5', '22', '39']);
+    expect((await transaction.finish())?.rows.filter(({ formNo }) => formNo === 2)).toHaveLength(4);
+  },
+);
+
 test('a row is not complete without a sub-form that must be filled', async () => {
   const object = findObject(suite.company, 'visit')!;
   object.forms = object.forms.with(2, { ...object.forms[2]!, formViewOpts: 'required=Y' });

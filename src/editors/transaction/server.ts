@@ -1,4 +1,4 @@
-import { checkNull, debugLog, messageOf, VeltoGlobal, whileBusy } from '../../base/index.ts';
+import { checkNull, debugLog, messageOf, plainAlert, VeltoGlobal, whileBusy } from '../../base/index.ts';
 import {
   errorWords,
   expectContent,
@@ -35,7 +35,19 @@ const finishPatience = 1_200_000;
 /** Answer to a step, with the warnings of the server. The user has read them, unless the request was quiet. */
 interface StepAnswer extends TransactionAnswer {
   warnings?: readonly ServerError[];
+  /** The server has only confirmed the step: the rows are those at hand. */
+  isConfirmation?: boolean;
 }
+
+/** Reads the word or sentence by which the server confirms a step. The user reads a sentence. */
+function readWord(text: string, isQuiet = false): TransactionAnswer {
+  const words = expectNoRefusal(text);
+  if (words && !isQuiet) plainAlert(words);
+  return { editFlag: '', tranId: '', rows: [] };
+}
+
+/** Steps that some servers only confirm, by a word or a document without rows of the form. */
+const confirmedSteps = ['VALIDATE', 'DESELECT'];
 
 /**
  * Sends the requests of an open transaction to the server, which answers with the changed rows. If the server can't be
@@ -132,13 +144,27 @@ export class ServerSide {
     if (this.isBehind) throw new Error('The server cannot go on with this yet. Please try again.');
   }
 
-  private read(text: string, { formNo, above, isQuiet }: TransactionRequest): Required<StepAnswer> {
+  private read(text: string, request: TransactionRequest): Required<StepAnswer> {
+    const { action, formNo, above, isQuiet } = request;
     this.faults.clearNoAnswerYet();
-    const answer = this.reader.read(text);
+    const mayConfirm = confirmedSteps.includes(action);
+    const answer = mayConfirm && !text.trimStart().startsWith('<') ? readWord(text, isQuiet) : this.reader.read(text);
+    const isConfirmation = mayConfirm && !answer.rows.some((row) => row.formNo === formNo);
+    if (isConfirmation) answer.rows = [...this.getRowsAfter(request), ...answer.rows];
     completeParentKeys(this.transaction, answer.rows, formNo, above);
     const warnings = readWarnings(text);
     if (warnings.length && !isQuiet) showWarnings(warnings);
-    return { ...answer, warnings };
+    return { ...answer, warnings, isConfirmation };
+  }
+
+  /** Rows of the form as they are after a step that changes or removes some of them. */
+  private getRowsAfter({ action, formNo, detail = [] }: TransactionRequest): TransactionRow[] {
+    const rows = this.transaction.data.getRows(formNo);
+    const others = rows.filter(({ domId }) => !detail.some((row) => row.domId === domId));
+    if (action === 'DESELECT') return others;
+    const sentRows = new Map(detail.map((row) => [row.domId, row]));
+    const isNew = ({ domId }: TransactionRow) => !rows.some((row) => row.domId === domId);
+    return [...rows.map((row) => sentRows.get(row.domId) ?? row), ...detail.filter(isNew)];
   }
 
   private async send(request: TransactionRequest, isQuiet = request.isQuiet, signal?: AbortSignal): Promise<string> {
@@ -209,15 +235,16 @@ export class ServerSide {
       throw new SuiteFailure('errors');
     });
     if (text === null) return null;
-    let answer: TransactionAnswer;
+    let answer: StepAnswer;
     try {
       answer = this.read(text, request);
     } catch (error) {
+      if (error instanceof SuiteFailure && error.reason === 'errors') throw error;
       debugLog(`Half an answer to ${request.action}: ${messageOf(error)}`);
       this.failure = new SuiteFailure('answer');
       return null;
     }
-    await device.cache(request, text, answer);
+    if (!answer.isConfirmation) await device.cache(request, text, answer);
     return answer;
   }
 
