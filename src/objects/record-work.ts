@@ -1,6 +1,7 @@
 import { dummyInt, equalsIgnoreCase, getRandomNumber, openScreen } from '../base/index.ts';
 import { DeviceFileUtil, openInAppBrowser } from '../bridges/index.ts';
 import {
+  expectContent,
   MenuEntry,
   readStatusChange,
   type ActionInfoBean,
@@ -166,6 +167,8 @@ export async function downloadRecord(
     dummyInt: dummyInt(),
   };
   const file = await askFile({ servlet: serviceCodeCData, parameters });
+  // The server may say "false", or nothing, in place of the file.
+  if (file.size < 10) expectContent(await file.text());
   const [, ending = 'txt', contentType = 'TXT'] = fileKinds.find(([type]) => type.test(file.type)) ?? [];
   await DeviceFileUtil.saveForUser(file, `${objName}_${key.replace(/[^\w-]+/g, '_')}.${ending}`, contentType);
 }

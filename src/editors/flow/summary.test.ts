@@ -192,9 +192,12 @@ test('a download brings the file that the server makes of the record, and no err
   showWith([
     { title: 'As a file', actionType: 'U', serviceHandler: '1', id: 'X', serviceCodeCData: 'RecordFileServlet' },
   ]);
-  suite.try('page', { match: 'RecordFileServlet' });
-  tap('As a file');
-  await vi.waitFor(() => expect(showAlert).toHaveBeenCalledOnce());
+  for (const [at, refusal] of (['page', 'no'] as const).entries()) {
+    suite.try(refusal, { match: 'RecordFileServlet' });
+    tap('As a file');
+    await vi.waitFor(() => expect(showAlert).toHaveBeenCalledTimes(at + 1));
+    await vi.waitFor(() => expect(buttons()[0]!.ariaBusy).toBeNull());
+  }
   expect(saveForUser).not.toHaveBeenCalled();
   tap('As a file');
   await vi.waitFor(() => expect(saveForUser).toHaveBeenCalledWith(expect.any(Blob), 'sales_order_SO-1140.xml', 'XML'));
