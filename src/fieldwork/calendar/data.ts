@@ -1,6 +1,6 @@
 import { startOfDay } from 'date-fns';
 import { checkNull, Events, formatDate, messageOf, VeltoConstants, writeLog } from '../../base/index.ts';
-import { calendarServlet, readCalendar, type CalendarAnswer } from '../../contract/index.ts';
+import { calendarServlet, isNoList, readCalendar, readRowsFile, type CalendarAnswer } from '../../contract/index.ts';
 import { askSuite, failureText, isOffline, SuiteFailure } from '../../net/index.ts';
 import { cacheKey, requestServlet, transformToXml } from '../../objects/index.ts';
 import { userCopy } from '../../storage/index.ts';
@@ -139,8 +139,10 @@ export class CalendarData {
     const { objName, styleSheet } = this.holder.definition!;
     const blank = { ADV_QRY: '', ARG_NAMES: '', ARG_TYPES: '', ARG_VALUES: '', SEARCH_PARAM: '' };
     const parameters = { ACTION: 'XML_DATA_HDR_LIST', OBJ_NAME: objName, ...blank };
-    const rows = await askSuite({ servlet: requestServlet, parameters, quiet: true });
-    return transformToXml(rows, styleSheet);
+    const answer = await askSuite({ servlet: requestServlet, parameters, quiet: true });
+    const file = readRowsFile(answer);
+    const rows = file ? await askSuite({ servlet: file, quiet: true }) : answer;
+    return transformToXml(isNoList(rows) ? '<Root/>' : rows, styleSheet);
   }
 }
 
