@@ -8,7 +8,7 @@ import { readMapAnswer, readPosition, type Position } from './maps.ts';
  */
 export const visitMapServlet = 'CalendarMapServlet';
 
-/** A visit as the server describes it for the map. */
+/** A visit as the server describes it for the map. Parts that it does not know are missing, or null. */
 interface VisitMarker {
   /** "19.079528,72.896269" */
   geo_position?: string;
@@ -42,17 +42,19 @@ export interface VisitMap {
 
 export function readVisitMap(text: string): VisitMap {
   const isEmpty = ['', 'false'].includes(text.trim());
-  const { VISIT_INFO = [], LAST_GEO_POS_INFO = [] } = isEmpty ? {} : readMapAnswer<VisitMapData>(text);
+  const { VISIT_INFO, LAST_GEO_POS_INFO }: VisitMapData = isEmpty ? {} : readMapAnswer<VisitMapData>(text);
   return {
-    visits: Object.values(VISIT_INFO).map(({ geo_position = '', disp_locality, marker_color = '', details = {} }) => ({
-      position: readPosition(geo_position),
-      sign: marker_color.replace('pinColor', ''),
+    visits: Object.values(VISIT_INFO ?? {}).map(({ geo_position, disp_locality, marker_color, details }) => ({
+      position: readPosition(geo_position ?? ''),
+      sign: (marker_color ?? '').replace('pinColor', ''),
       hasLocality: disp_locality === 'yes',
-      details: Object.values(details)
-        .map(({ markerInfoXml = '' }) => markerInfoXml)
+      details: Object.values(details ?? {})
+        .map(({ markerInfoXml }) => markerInfoXml ?? '')
         .join(''),
     })),
-    lastSeen: Object.values(LAST_GEO_POS_INFO).flatMap(({ last_geo_pos = '' }) => readPosition(last_geo_pos) ?? []),
+    lastSeen: Object.values(LAST_GEO_POS_INFO ?? {}).flatMap(
+      ({ last_geo_pos }) => readPosition(last_geo_pos ?? '') ?? [],
+    ),
   };
 }
 

@@ -69,11 +69,14 @@ test('a map that begins with a day without visits is a map all the same', async 
 
 test('what the server tells comes as a list or by keys, and places that are none are left out', () => {
   const details = { 0: { markerInfoXml: '<a/>' }, 1: { markerInfoXml: '<b/>' } };
-  const visitInfo = { VISIT_INFO: { 0: { geo_position: '19.1,72.9', marker_color: 'pinColor7', details }, 1: {} } };
-  const lastPositions = { LAST_GEO_POS_INFO: [{ last_geo_pos: '' }, { last_geo_pos: '19,72' }, {}] };
+  const noDetails = { geo_position: null, marker_color: null, details: null };
+  const visitInfo = {
+    VISIT_INFO: { 0: { geo_position: '19.1,72.9', marker_color: 'pinColor7', details }, 1: noDetails },
+  };
+  const lastPositions = { LAST_GEO_POS_INFO: [{ last_geo_pos: null }, { last_geo_pos: '19,72' }, {}] };
   const { visits, lastSeen } = readVisitMap(JSON.stringify({ ...visitInfo, ...lastPositions }));
   expect(visits[0]).toMatchObject({ position: { latitude: 19.1, longitude: 72.9 }, sign: '7', details: '<a/><b/>' });
   expect(visits[1]!.position).toBeNull();
   expect(lastSeen).toEqual([{ latitude: 19, longitude: 72 }]);
-  expect(readVisitMap('false').visits).toEqual([]);
+  for (const none of ['false', '{"VISIT_INFO":null}']) expect(readVisitMap(none).visits).toEqual([]);
 });
