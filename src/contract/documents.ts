@@ -1,4 +1,5 @@
 import { checkNull, parseXml, xmlElement } from '../base/index.ts';
+import { parseRecords } from './records.ts';
 
 /**
  * Documents of a record: `WebQXTDocumentHandlerServlet`, or `DocumentViewerServlet` for those who may only look. A
@@ -219,10 +220,25 @@ export interface ViewingList {
   DATA: Viewing[];
 }
 
+/** Members of these answers that are numbers: see `parseRecords`. */
+const usageNumbers = ['START_TIME', 'END_TIME', 'TOTAL_TIME'];
+
+/** Reads who has viewed a document. Throws if the answer does not tell it. */
+export function readUsage(text: string): DocumentUsage {
+  const usage = parseRecords(text, usageNumbers) as Partial<DocumentUsage>;
+  if (usage.DATA === undefined) throw new Error('The answer has no data.');
+  const users = Object.entries(usage.DATA).map(([id, user]) => {
+    const visits = (user.USAGE_DATA || []).map((visit) => ({ ...visit, ACTIVITIES: visit.ACTIVITIES || [] }));
+    return [id, { ...user, USAGE_DATA: visits }];
+  });
+  return { ...usage, DOC_NAME: usage.DOC_NAME ?? '', DATA: Object.fromEntries(users) as DocumentUsage['DATA'] };
+}
+
 /** Reads the viewings of documents from a `DocumentUsage` or a `ViewingList`. */
 export function readViewings(text: string): Viewing[] {
-  const { DOC_NAME, DATA } = JSON.parse(text) as DocumentUsage | (ViewingList & { DOC_NAME: string });
-  if (Array.isArray(DATA)) return DATA;
+  const list = (parseRecords(text, usageNumbers) as ViewingList).DATA;
+  if (Array.isArray(list)) return list;
+  const { DOC_NAME, DATA } = readUsage(text);
   const FILE_TYPE = DOC_NAME.slice(DOC_NAME.lastIndexOf('.') + 1);
   return Object.entries(DATA).flatMap(([USER_ID, { NAME: USER_NAME, USAGE_DATA }]) =>
     USAGE_DATA.map(({ START_TIME, END_TIME, ACTIVITIES = [] }) => {

@@ -1,6 +1,6 @@
 import { mdiMagnify } from '@mdi/js';
 import { formatDate } from '../../base/index.ts';
-import { documentServlet, type DocumentUsage, type UsageVisit } from '../../contract/index.ts';
+import { documentServlet, readUsage, type DocumentUsage, type UsageVisit } from '../../contract/index.ts';
 import { h, icon, type Widget } from '../../kit/index.ts';
 import { surroundingsOf, type Plugin, type PluginOptions, type Surroundings } from '../core/index.ts';
 import { SizedPopup } from './sized-popup.ts';
@@ -39,14 +39,12 @@ const summarize = ({ DATA }: DocumentUsage): UserSummary[] =>
 const timeText = (at: number) => formatDate(new Date(at), 'hh:mm:ss a');
 
 /** Throws an error with a message for the user when the answer is not whole. */
-function readUsage(answer: string): DocumentUsage {
+function readWholeUsage(answer: string): DocumentUsage {
   try {
-    const usage = JSON.parse(answer) as DocumentUsage;
-    if (usage.DATA) return usage;
-  } catch {
-    // The error below tells the user.
+    return readUsage(answer);
+  } catch (error) {
+    throw new Error('The usage came only in part. Please try again.', { cause: error });
   }
-  throw new Error('The usage came only in part. Please try again.');
 }
 
 /** Initials of a user without a picture: the first letters of two words of his name. */
@@ -276,7 +274,7 @@ export class VeltoUsagePlugin implements Plugin {
     popup.show();
     surroundings
       .ask({ servlet: documentServlet, parameters: this.question, quiet: true })
-      .then((answer) => popup.disposed || popup.showUsage(readUsage(answer)))
+      .then((answer) => popup.disposed || popup.showUsage(readWholeUsage(answer)))
       .catch((error) => {
         popup.hide();
         surroundings.showError(error);
