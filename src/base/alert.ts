@@ -7,3 +7,12 @@ export function plainAlert(message: string): void {
 export function replacePlainAlert(by: (message: string) => void): void {
   show = by;
 }
+
+const destroying = /\b(?:clear|delete|discard|lose|loose|remove)\b/i;
+
+/**
+ * True if an answer to a question destroys something. The word on its button tells it. "OK" and "YES" agree to what the
+ * question says.
+ */
+export const isDestructive = (answer: string, question: string): boolean =>
+  destroying.test(/^(?:ok|yes)$/i.test(answer) ? question : answer);

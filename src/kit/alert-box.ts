@@ -1,3 +1,4 @@
+import { isDestructive } from '../base/index.ts';
 import { keepFingersOff } from './double-tap.ts';
 import { h } from './elements.ts';
 import './kit.css';
@@ -54,7 +55,12 @@ export class VeltoAlertBox {
             ...answers.map((answer) =>
               h(
                 'button',
-                { type: 'button', autofocus: answer === answers.at(-1), onclick: () => dialog.close(answer) },
+                {
+                  type: 'button',
+                  class: answers.length > 1 && isDestructive(answer, `${title} ${message}`) && 'destroys',
+                  autofocus: answer === answers.at(-1),
+                  onclick: () => dialog.close(answer),
+                },
                 answer,
               ),
             ),

@@ -39,6 +39,17 @@ test('dialogs show one at a time, in order, and each answers its own caller', as
   expect(document.querySelector('dialog')).toBeNull();
 });
 
+test.each([
+  ['OK', 'Do you want to delete this?'],
+  ['Discard', 'There are changes.'],
+  ['', 'Do you want to send this again?', 'Go on'],
+])('a question shows %j in red', async (red, question, yes = red) => {
+  const answer = VeltoAlertBox.getInstance().showConfirm(question, '', yes);
+  expect([...document.querySelectorAll('.destroys')].map(({ textContent }) => textContent).join()).toBe(red);
+  document.querySelector<HTMLButtonElement>('.alert-answers > button')!.click();
+  await answer;
+});
+
 test('markup from outside neither runs, nor sends, nor takes the place of the app', async () => {
   const block = h('div');
   await showMarkup(

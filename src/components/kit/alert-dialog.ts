@@ -1,8 +1,7 @@
 import { ChangeDetectionStrategy, Component, inject, Injectable, signal } from '@angular/core';
-import { MatButtonModule } from '@angular/material/button';
 import { MAT_DIALOG_DATA, MatDialog, MatDialogModule, MatDialogRef } from '@angular/material/dialog';
 import { BehaviorSubject, type Observable } from 'rxjs';
-import { VeltoGlobal } from '../../base/index.ts';
+import { isDestructive, VeltoGlobal } from '../../base/index.ts';
 
 export interface AlertDialogData {
   title: string;
@@ -15,10 +14,28 @@ export interface AlertDialogData {
 
 @Component({
   selector: 'qv-alert-dialog',
-  imports: [MatButtonModule, MatDialogModule],
+  imports: [MatDialogModule],
   changeDetection: ChangeDetectionStrategy.OnPush,
+  // It looks like the questions of the app, whose sheet draws the answers.
   styles: `
+    :host {
+      --mat-dialog-headline-padding: 0 0 8px;
+      --mat-dialog-subhead-size: var(--text-l);
+      --mat-dialog-subhead-weight: bold;
+      --mat-dialog-subhead-tracking: normal;
+      --mat-dialog-supporting-text-tracking: normal;
+      --mat-dialog-content-padding: 0;
+      --mat-dialog-with-actions-content-padding: 0;
+      --mat-dialog-supporting-text-size: var(--text-field);
+      --mat-dialog-supporting-text-color: var(--ink);
+      display: block;
+      padding: 20px;
+    }
+    h2::before {
+      display: none;
+    }
     .qv-alert-text {
+      overflow-wrap: anywhere;
       white-space: pre-line;
     }
   `,
@@ -35,19 +52,19 @@ export interface AlertDialogData {
         </p>
       }
     </mat-dialog-content>
-    <mat-dialog-actions align="end">
+    <div class="alert-answers">
       @if (data.summaryData) {
-        <button matButton type="button" [attr.aria-expanded]="showSummaryFlag()" (click)="toggleSummary()">
+        <button type="button" [attr.aria-expanded]="showSummaryFlag()" (click)="toggleSummary()">
           {{ showSummaryFlag() ? 'Less' : 'Details' }}
         </button>
       }
       @if (data.confirmBox) {
-        <button id="popup_cancel" matButton type="button" (click)="onDismiss()">CANCEL</button>
+        <button id="popup_cancel" type="button" (click)="onDismiss()">CANCEL</button>
       }
-      <button matButton="filled" type="button" cdkFocusInitial (click)="onConfirm()">
+      <button type="button" cdkFocusInitial [class.destroys]="destroys" (click)="onConfirm()">
         {{ data.confirmBox ? 'YES' : 'OK' }}
       </button>
-    </mat-dialog-actions>
+    </div>
   `,
 })
 export class AlertDialogComponent {
@@ -56,6 +73,7 @@ export class AlertDialogComponent {
   protected readonly title = this.data.title || 'Error';
   protected readonly message = this.data.message;
   protected readonly successBox = this.title.toLowerCase() === 'success';
+  protected readonly destroys = this.data.confirmBox && isDestructive('YES', `${this.title} ${this.message}`);
   protected readonly confirmBox = this.data.confirmBox || this.successBox;
   protected readonly errorId = this.data.summaryData?.split('%%SEP%%')[0] ?? '';
   protected readonly trace = this.data.summaryData?.split('%%SEP%%')[1] ?? '';
@@ -97,6 +115,7 @@ export class AlertDialogService {
     const answer = new BehaviorSubject<First | AlertAnswer>(initialAnswer);
     const dialog = this.dialog.open<AlertDialogComponent, AlertDialogData, AlertAnswer>(AlertDialogComponent, {
       data,
+      width: '340px',
       maxWidth: 'min(400px, calc(100vw - 32px))',
       disableClose: true,
       closeOnNavigation: false,
