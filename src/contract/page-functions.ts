@@ -91,8 +91,8 @@ interface DocumentFunctions {
     REF_ID: string;
     UI?: string;
   }): HTMLElement | null;
-  /** The element in which the user adds documents to a record. */
-  addAttachment(objName: string, refSer: string, refId: string): HTMLElement | null;
+  /** The element in which the user adds documents to a record. `mayHaveDocuments` also shows earlier ones. */
+  addAttachment(objName: string, refSer: string, refId: string, mayHaveDocuments?: boolean): HTMLElement | null;
   /** Lets the user add documents to the content library. Calls the named method of the caller for each document. */
   saveDocInContentLibrary<Method extends string>(
     caller: Record<Method, (document: LibraryDocument) => void>,

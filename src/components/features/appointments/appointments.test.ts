@@ -120,7 +120,9 @@ test('a booking whose answer got lost is there again, and counts once; another d
 });
 
 test('documents of a new family member still belong to him after the app has ended', async () => {
-  const addAttachment = vi.fn((_objName: string, _refSeries: string, _refId: string) => null);
+  const addAttachment = vi.fn(
+    (_objName: string, _refSeries: string, _refId: string, _mayHaveDocuments: boolean) => null,
+  );
   exportToWindow({ addAttachment });
   const refIds = () => addAttachment.mock.calls.map(([, , refId]) => refId);
   await show(PatientFamilyComponent);
@@ -134,6 +136,8 @@ test('documents of a new family member still belong to him after the app has end
   await expect.poll(refIds).toHaveLength(3);
   const [first, second, third] = refIds();
   expect([second === first, third === first]).toEqual([true, false]);
+  // The server is asked for those that were added before, so that they show again.
+  expect(addAttachment.mock.calls.map(([, , , mayHaveDocuments]) => mayHaveDocuments)).toEqual([false, true, false]);
 });
 
 test('what a doctor has not saved yet is there again after the session has ended', async () => {

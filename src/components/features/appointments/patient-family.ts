@@ -99,6 +99,8 @@ export class PatientFamilyComponent {
    * it from the start, so that they still belong to him when the app has ended before.
    */
   private readonly refId = this.findRefId();
+  /** Whether documents may have been added before the app ended. */
+  private mayHaveDocuments = false;
 
   constructor() {
     afterNextRender(() => void this.showDocuments());
@@ -106,7 +108,9 @@ export class PatientFamilyComponent {
   }
 
   private async findRefId(): Promise<string> {
-    const refId = (await this.refIdWork.find()) ?? makeUniqueId(10);
+    const earlierId = await this.refIdWork.find();
+    this.mayHaveDocuments = earlierId !== null;
+    const refId = earlierId ?? makeUniqueId(10);
     this.refIdWork.keep(refId);
     return refId;
   }
@@ -114,7 +118,7 @@ export class PatientFamilyComponent {
     const { objName, refSeries } = familyDocuments;
     const refId = await this.refId;
     this.isShown.set(true);
-    const documents = page.addAttachment(objName, refSeries, refId);
+    const documents = page.addAttachment(objName, refSeries, refId, this.mayHaveDocuments);
     if (documents) this.documents().nativeElement.append(documents);
     this.hasDocuments.set(Boolean(documents));
   }

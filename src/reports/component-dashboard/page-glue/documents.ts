@@ -220,9 +220,16 @@ const panelDefaults = { DOC_TYPE: '', THUMBNAIL_WIDTH: '30px', THUMBNAIL_HEIGHT:
 const createPanel = (data: Record<string, string>) =>
   (window as AttachmentPanels).getAttachmentsPluginUI?.({ ...panelDefaults, ...data }) ?? null;
 
-/** The element in which the user adds documents to a record. */
-export const addAttachment = (OBJ_NAME: string, REF_SER: string, REF_ID: string): HTMLElement | null =>
-  createPanel({ OBJ_NAME, REF_SER, REF_ID, UI: 'A', MAX_WIDTH: '100%' });
+/**
+ * The element in which the user adds documents to a record. For a new record, the server is not asked for earlier ones.
+ */
+export const addAttachment = (
+  OBJ_NAME: string,
+  REF_SER: string,
+  REF_ID: string,
+  mayHaveDocuments = false,
+): HTMLElement | null =>
+  createPanel({ OBJ_NAME, REF_SER, REF_ID, UI: mayHaveDocuments ? 'E' : 'A', MAX_WIDTH: '100%' });
 
 /** Opens the first document of a panel, as soon as the server has sent the documents. */
 function openFirst(panel: HTMLElement): void {
