@@ -52,7 +52,7 @@ import { WMSService } from './wms-service.ts';
         </label>
         <p>Codes that were printed before will no longer be valid.</p>
         <button type="submit" class="qv-main-button" [disabled]="loading.isRunning()">Make new codes</button>
-        <button matButton type="button" (click)="reGenerateAsn.set(false)">Cancel</button>
+        <button matButton type="button" (click)="leaveNew()">Cancel</button>
       </form>
     }
     <qv-message [loading]="loading.isRunning()" [failure]="loading.failure()" />
@@ -86,7 +86,7 @@ import { WMSService } from './wms-service.ts';
           Regenerate
         </button>
         @if (canPrint && showQrCode()) {
-          <button matButton type="button" (click)="print()">Print</button>
+          <button matButton type="button" [disabled]="areUncertain()" (click)="print()">Print</button>
         }
       </div>
     }
@@ -100,6 +100,8 @@ export class AsnQrComponent implements OnInit, PluginComponent {
   protected readonly reGenerateAsn = signal(false);
   protected readonly jsonData = signal<ShippingCode[]>([]);
   protected readonly showQrCode = computed(() => this.jsonData().length > 0);
+  /** True while the server may have made other codes than those on screen, because its answer is missing. */
+  protected readonly areUncertain = signal(false);
   protected readonly asnNo = signal('');
   protected readonly loading = new Attempt();
   protected readonly canPrint = canPrint();
@@ -136,7 +138,14 @@ export class AsnQrComponent implements OnInit, PluginComponent {
     this.reGenerateAsn.set(true);
   }
 
+  /** Closes the form. Codes that may no longer be valid are loaded again. */
+  protected leaveNew(): void {
+    this.reGenerateAsn.set(false);
+    if (this.areUncertain()) void this.generate(this.asnNo());
+  }
+
   protected async makeNew(line: string): Promise<void> {
+    this.areUncertain.set(true);
     const reference = (this.references[line] ??= String(getRandomNumber()));
     const isDone = await this.loadCodes(() => this.service.regenrateQrData(this.asnNo(), line, reference));
     if (isDone) this.reGenerateAsn.set(false);
@@ -148,6 +157,7 @@ export class AsnQrComponent implements OnInit, PluginComponent {
       throwIfRefused(answer);
       if (!answer.codes) throw new Error('The server has sent no codes. Please try again.');
       this.jsonData.set(answer.codes);
+      this.areUncertain.set(false);
     });
     if (isDone && !this.jsonData().length) this.loading.failure.set('This shipping notice has no lines.');
     return isDone;

@@ -58,6 +58,21 @@ test('a shipping notice gets new codes once, whatever its number holds', async (
   expect(pictures()[0]).toBe(first);
 });
 
+test('codes that may no longer be valid are not printed', async () => {
+  await show(AsnQrComponent, { pluginMetadata: new ConfigMap([['compData', { feedData: { ASN_NO: 'ASN-2041' } }]]) });
+  const picture = () => document.querySelector('img')?.src;
+  await expect.poll(picture).toBeTruthy();
+  const first = picture();
+  await page.getByRole('button', { name: 'Regenerate' }).click();
+  suite.try('half', { match: 'regenrateQrData' });
+  await page.getByRole('button', { name: 'Make new codes' }).click();
+  await expect.element(page.getByRole('alert')).toBeVisible();
+  await expect.element(page.getByRole('button', { name: 'Print' })).toBeDisabled();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await expect.element(page.getByRole('button', { name: 'Print' })).toBeEnabled();
+  expect(picture()).not.toBe(first);
+});
+
 test('after a lost answer for one line, all lines get new codes', async () => {
   await show(AsnQrComponent, { pluginMetadata: new ConfigMap([['compData', { feedData: { ASN_NO: 'ASN-2041' } }]]) });
   await expect.element(page.getByRole('img', { name: 'QR code of line 2' })).toBeVisible();
