@@ -318,7 +318,14 @@ test('older posts follow without gaps or doubles, also when new ones have come m
   const discussion = new Discussion('G1', false);
   await discussion.refresh();
   const { addPost: keepPost } = await import('../../server/company/social.ts');
-  keepPost(suite.company, { groupId: 'G1', owner: 'OMAR', message: 'Late news', date: Date.now() });
+  const addNews = (count: number) => {
+    for (let number = 1; number <= count; number++)
+      keepPost(suite.company, { groupId: 'G1', owner: 'OMAR', message: `News ${number}`, date: Date.now() });
+  };
+  // More have come than the user's Refresh asks for.
+  addNews(12);
+  await discussion.refreshAll();
+  addNews(1);
   while (discussion.hasMore) await discussion.loadOlder();
   await discussion.refresh();
   const all = socialOf(suite.company).posts.filter(({ groupId }) => groupId === 'G1');

@@ -105,8 +105,10 @@ export class Discussion {
       const latestIds = new Set(latest.map(({ postId }) => postId));
       // New posts have pushed the last ones out of this range.
       const lastShared = this.posts.findLastIndex(({ postId }) => latestIds.has(postId));
-      const older = latest.length < range ? [] : this.posts.slice(lastShared + 1);
-      if (latest.length < range) this.hasMore = false;
+      // Where none is shared, posts may be missing between the latest ones and those of before.
+      const isWhole = latest.length < range;
+      const older = isWhole || lastShared < 0 ? [] : this.posts.slice(lastShared + 1);
+      if (isWhole || lastShared < 0) this.hasMore = !isWhole;
       return this.keepLatest([...latest, ...older]);
     });
   }
