@@ -525,6 +525,7 @@ test('a record is shared to a user and a group, once, and the user is told', asy
         .click(),
     );
   }
+  expect(texts('.share-fault').join('')).toBe('');
   const search = find<HTMLInputElement>('.sharePopupPnl input');
   search.value = 'tess';
   press('Share');

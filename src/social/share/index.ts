@@ -69,7 +69,10 @@ class SharePopup extends EntryPopup {
     const search = { title: 'Users, groups and circles', kinds: ['U', 'G', 'C'] as const, menu: shared.menu };
     this.people = page.add(new PeoplePicker(search, draft?.people ?? shared.recipients));
     this.element.append(h('div', { class: 'people-editor-pages' }, page.element));
-    this.element.addEventListener('input', () => this.keepDraft());
+    this.element.addEventListener('input', () => {
+      this.fault.textContent = '';
+      this.keepDraft();
+    });
   }
 
   private keepDraft(): void {
