@@ -94,13 +94,18 @@ export const writeSummaryTiles = (tiles: Partial<TileTexts>[]): string => {
   return `<Root>${tiles.map((tile) => `<DETAIL>${write(tile)}</DETAIL>`).join('')}</Root>`;
 };
 
-export const readSummaryTiles = (text: string): SummaryTile[] =>
-  [...parseXml(text).getElementsByTagName('DETAIL')].map((detail) => {
+/** Reads the tiles of a summary. A tile without a colour has that of the tile before it. */
+export function readSummaryTiles(text: string): SummaryTile[] {
+  let [colour, labelColour] = ['', ''];
+  return [...parseXml(text).getElementsByTagName('DETAIL')].map((detail) => {
     const textOf = (name: keyof TileTexts) => detail.getElementsByTagName(name)[0]?.textContent ?? '';
     const question = textOf('Question');
     const figure = textOf(question === 'Count' ? 'Count' : 'Average');
-    return { question, figure, colour: textOf('Color'), labelColour: textOf('Label_Color') };
+    colour = textOf('Color') || colour;
+    labelColour = textOf('Label_Color') || labelColour;
+    return { question, figure, colour, labelColour };
   });
+}
 
 /** Encodes an answer. Letters, digits and @*_+-./ stay, other characters become their codes: "a&b" is "a%26b". */
 export const encodeAnswer = (text: string): string =>

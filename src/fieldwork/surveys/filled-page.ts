@@ -8,6 +8,7 @@ import { createDateFields } from './page/dates.ts';
 import { SuitePage, type MissingAnswer } from './page/page.ts';
 import { createPictureFunctions } from './page/pictures.ts';
 import { SurveySearch } from './page/search.ts';
+import { expectPlainPage } from './requests.ts';
 import './surveys.css';
 
 /** True on a phone, where sliders stand upright because there is no room beside the questions. */
@@ -21,7 +22,8 @@ async function loadPageAdv(page: SuitePage, address: string): Promise<void> {
   const amount = page.find<HTMLElement>('prv_amt');
   if (!amount || !isSuiteAddress(suiteAddress(address))) return;
   try {
-    await page.put(amount, await askSuite({ servlet: address, method: 'POST', quiet: true, isRepeatable: true }));
+    const question = { servlet: address, method: 'POST', quiet: true, isRepeatable: true, isPage: true } as const;
+    await page.put(amount, expectPlainPage(await askSuite(question)));
   } catch (error) {
     tellFailure(error, 'Error loading page\n');
   }

@@ -18,6 +18,13 @@ export function expectSurvey(markup: string): string {
   return expectContent(markup);
 }
 
+/** Returns markup that is only read. Throws for a whole page with a field: a network's own sign-in has one. */
+export function expectPlainPage(markup: string): string {
+  const hasField = () => new DOMParser().parseFromString(markup, 'text/html').querySelector('form, input') !== null;
+  if (isWebPage(markup) && hasField()) throw new SuiteFailure('answer', { words: webPageMessage });
+  return markup;
+}
+
 /** Sends a filled form. Throws if the server refuses it. */
 export async function send(parameters: Parameters): Promise<void> {
   await askForChange({

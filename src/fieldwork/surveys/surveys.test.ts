@@ -5,7 +5,7 @@ import type { TestSuite } from '../../../server/for-tests.ts';
 import { rewriteAnswers } from '../../../test/answers.ts';
 import { signIn, startSession } from '../../../test/session.ts';
 import { openScreen, releaseWork, VeltoGlobal } from '../../base/index.ts';
-import { decodeAnswer, MenuEntry, writeSummaryTiles, writeSurveyForm } from '../../contract/index.ts';
+import { decodeAnswer, MenuEntry, readSummaryTiles, writeSummaryTiles, writeSurveyForm } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
 import {
   keepUnfinished,
@@ -24,6 +24,7 @@ import { SurveyDrafts } from './drafts.ts';
 import { SummaryPeriod } from './page/dates.ts';
 import { SuitePage } from './page/page.ts';
 import { SurveySearch } from './page/search.ts';
+import { expectPlainPage } from './requests.ts';
 
 let suite: TestSuite;
 contribute();
@@ -163,7 +164,21 @@ test('the tiles of a summary show the figures of the last question', async () =>
   expect(summary.element.textContent).toBe('1Current');
 });
 
+test('the page of another network is not taken for an amount', () => {
+  const signInPage = '<html><body>Welcome <input name="room"></body></html>';
+  expect(() => expectPlainPage(signInPage)).toThrow('The network may want you to sign in');
+});
+
+test('a tile of a summary without a colour has that of the one before', () => {
+  const tiles = writeSummaryTiles([{ Question: 'Late', Color: 'red' }, { Question: 'Current' }]);
+  expect(readSummaryTiles(tiles).map(({ colour }) => colour)).toEqual(['red', 'red']);
+});
+
 test('what was typed into a summary is there after another sign-in, also when the server has a new build', async () => {
+  // The amount may come as a whole page.
+  rewriteAnswers(suite, (amount, request) =>
+    request.includes('PreviousAmount') ? `<!DOCTYPE html><html><body>${amount}</body></html>` : null,
+  );
   const openSummary = async () => {
     new WallToWallPanel('Menu').enter();
     await openScreen('surveySummary', MenuEntry.of({ objName: 'emp_survey_summary', objType: 'S' }));
