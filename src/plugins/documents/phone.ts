@@ -6,7 +6,8 @@ import type { RecordDocuments } from './record-documents.ts';
 /** Reads a message about a new document: its XML, followed by "~NAME~TYPE". */
 function readPhoneDocument(text: string): DocumentEntry {
   const end = text.lastIndexOf('>') + 1;
-  const [, name = '', docType = ''] = text.slice(end).split('~');
+  // The name of a file may hold a "~", too.
+  const [, name = '', docType = ''] = /^~(.*)~([^~]*)$/.exec(text.slice(end).trim()) ?? [];
   const document = readNewDocument(text.slice(0, end));
   return { ...document, name, fileType: name.slice(name.lastIndexOf('.') + 1), docType };
 }
