@@ -4,6 +4,7 @@ import { compareCells, formatWithSuffix, getFltrDataJson, subTitleValTotal } fro
 import { fillCard, fillTable } from './cards.ts';
 import { DrillChains } from './drill-chain.ts';
 import { drawingOf } from './drawing.ts';
+import { MetaDataDtl } from './metadata.ts';
 import { getRefreshTimeText } from './refresh-time.ts';
 import { displayValue, firstValues, missingOf } from './scope.ts';
 import { sheetOf } from './sheet.ts';
@@ -129,5 +130,12 @@ test('a spreadsheet can count with numbers that came as texts, and codes stay as
       ['12', '0012', 1250.5],
       ['13', '4,7,9', 125000],
     ]);
+  }
+});
+
+test('a report without filters may come without their list', () => {
+  for (const scope of [null, undefined]) {
+    const report = JSON.stringify({ metaData: '<Root/>', sources: [], components: [], scope });
+    expect(new MetaDataDtl(report).parts.scope).toEqual([]);
   }
 });

@@ -16,7 +16,9 @@ export class MetaDataDtl {
 
   /** Throws when the text describes no report. */
   constructor(text: string) {
-    const { metaData, ...parts } = parseRecords(text, reportNumbers) as ReportMetadata;
+    const { metaData, ...written } = parseRecords(text, reportNumbers) as ReportMetadata;
+    // A report without filters may come without their list.
+    const parts = { ...written, scope: written.scope || [] };
     if (![parts.scope, parts.sources, parts.components].every(Array.isArray))
       throw new Error('This report cannot be read.');
     this.parts = parts;
