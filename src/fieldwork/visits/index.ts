@@ -139,13 +139,15 @@ export class VisitMapView extends Widget {
         const details = h('div', { class: 'visitDetails' });
         void this.drawDetails(visit, styleSheet).then((drawn) => details.replaceChildren(drawn));
         const pinIndex = locatedVisits.indexOf(visit);
-        const show = {
-          type: 'button',
-          'aria-label': `Show visit ${visit.sign} on the map`,
-          onclick: () => this.map.press(pinIndex),
+        if (pinIndex < 0) return h('li', {}, h('span', { title: 'Not on the map' }, visit.sign), details);
+        const label = `Show visit ${visit.sign} on the map`;
+        const sign = h('button', { type: 'button', 'aria-label': label }, visit.sign);
+        // The whole row does what its number does, but for the links in it.
+        const show = ({ target }: Event) => {
+          const pressed = (target as Element).closest('a, button, [role="button"], [onclick], [data-onclick]');
+          if (!pressed || pressed === sign) this.map.press(pinIndex);
         };
-        const sign = pinIndex < 0 ? h('span', { title: 'Not on the map' }, visit.sign) : h('button', show, visit.sign);
-        return h('li', {}, sign, details);
+        return h('li', { class: 'visitPlace', onclick: show }, sign, details);
       }),
     );
   }
