@@ -391,9 +391,14 @@ test('charts go to the server all together, and a refusal is told', async () => 
   const names = new URL(sent!.url, location.href).searchParams.get('imgNameList')!.split(',');
   expect(names).toHaveLength(4);
   for (const name of names) expect(sent!.body).toContain(`filename="${name}.png"`);
-  suite.try('status500', { match: 'QCBatchExportPDFServlet' });
-  button('Export charts').click();
-  await vi.waitFor(() => expect(alert.mock.lastCall![0]).toContain('has not answered'));
+  for (const [trial, words] of [
+    ['status500', 'has not answered'],
+    ['no', 'has not done this'],
+  ] as const) {
+    suite.try(trial, { match: 'QCBatchExportPDFServlet' });
+    button('Export charts').click();
+    await vi.waitFor(() => expect(alert.mock.lastCall![0]).toContain(words));
+  }
 });
 
 test('the tables go out as a spreadsheet with their own titles', async () => {

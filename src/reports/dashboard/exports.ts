@@ -2,7 +2,7 @@ import { VeltoConstants } from '../../base/index.ts';
 import { DeviceFileUtil } from '../../bridges/index.ts';
 import { batchExportServlet, type ReportParts } from '../../contract/index.ts';
 import { writeSpreadsheet } from '../../media/index.ts';
-import { askSuite } from '../../net/index.ts';
+import { askForChange } from '../../net/index.ts';
 import { sheetOf } from '../data/sheet.ts';
 import type { ReportTile } from './tile.ts';
 
@@ -33,5 +33,5 @@ export async function makeRequest(
   }
   if (!names.length) throw new Error('There are no charts to export.');
   const parameters = { userID: VeltoConstants.userId, remark, rptTitle: title, imgNameList: names.join() };
-  await askSuite({ servlet: batchExportServlet, parameters, form });
+  await askForChange({ servlet: batchExportServlet, parameters, form });
 }
