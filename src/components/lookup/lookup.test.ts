@@ -2,6 +2,7 @@ import { application, show, startPage } from '../core/for-tests.ts';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import type { TestSuite } from '../../../server/for-tests.ts';
+import { exportToWindow } from '../../base/index.ts';
 import { writePophelpAnswer } from '../../contract/index.ts';
 import { readLookupRows } from '../core/lookup-rows.ts';
 import { loadLookup, openLookup } from './open-lookup.ts';
@@ -68,6 +69,15 @@ test.each([
   ['the text of the record', [{ descr: 'North', id: 'Region North (7,N)' }], ['Region North (7,N)']],
 ])('the column "id" of a look-up may be %s', (_, rows, ids) => {
   expect(readLookupRows(writePophelpAnswer({ rows })).map(({ id }) => id)).toEqual(ids);
+});
+
+test.each([
+  ['', 'Nothing to choose from.'],
+  ['false', /cannot be read/],
+])('a look-up that the suite answers by "%s" says so in words', async (answer, words) => {
+  exportToWindow({ askSuite: async () => answer });
+  await show(PophelpPickerComponent, { request });
+  await expect.element(page.getByText(words)).toBeVisible();
 });
 
 test('a manager is chosen together with all his people, not only with those that a search shows', async () => {
