@@ -39,5 +39,6 @@ export interface SmsFormat extends FollowUpFormat {
 }
 
 export interface FollowUpAnswer {
-  ROOT?: { FOLLOW_UP_ACTION?: FollowUpAction[] };
+  /** Without actions, the list or the whole member is missing or empty. */
+  ROOT?: { FOLLOW_UP_ACTION?: FollowUpAction[] | FollowUpAction | '' | null } | '' | null;
 }

@@ -100,6 +100,19 @@ test('a late list does not lead back to an object that the user has left', async
   expect(page.getByRole('button', { name: 'Previous' }).query()).toBeNull();
 });
 
+test.each([
+  ['no action', { ROOT: '' }, []],
+  ['one action', { ROOT: { FOLLOW_UP_ACTION: { LINE_NO: 1, DESCR: 'Call', EVENT: 'A' } } }, ['Call Added']],
+])('an object with %s takes another one, also where the suite writes no list', async (_, answer, expected) => {
+  const askSuite: typeof pageFunctions.askSuite = async (question) =>
+    question.servlet.includes('SEARCH_FOLLOW_UP') ? JSON.stringify(answer) : pageFunctions.askSuite(question);
+  exportToWindow({ askSuite });
+  await search('visit');
+  await press('Add');
+  await expect.element(page.getByRole('spinbutton', { name: 'Line' })).toHaveValue(expected.length + 1);
+  expect(lines()).toEqual(expected);
+});
+
 test('a format is saved when the server answers in a sentence, which is shown', async () => {
   const showAlert = vi.fn();
   replacePlainAlert(showAlert);

@@ -9,6 +9,7 @@ import {
   type SmsFormat,
 } from '../../../contract/index.ts';
 import { page } from '../../core/page.ts';
+import { unreadable } from '../../core/server.ts';
 
 /** Asks the suite for follow-up actions, and has it save new ones. */
 @Injectable({ providedIn: 'root' })
@@ -28,14 +29,15 @@ export class FollowUpRequestService {
 
   async search(objName: string): Promise<FollowUpAction[]> {
     const text = await this.getActions(this.queryOf('SEARCH_FOLLOW_UP_ACTIONS', objName));
-    let rows: unknown;
+    let answer: FollowUpAnswer | null = null;
     try {
-      rows = (JSON.parse(text) as FollowUpAnswer | null)?.ROOT?.FOLLOW_UP_ACTION;
+      answer = JSON.parse(text) as FollowUpAnswer | null;
     } catch {
       // Text that is no JSON is refused below.
     }
-    if (!Array.isArray(rows)) throw new Error('The answer of the server cannot be read. Please try again.');
-    return rows as FollowUpAction[];
+    if (answer?.ROOT === undefined) throw unreadable();
+    // An object without actions lacks the list, and a single action may stand without one.
+    return [(answer.ROOT || {}).FOLLOW_UP_ACTION || []].flat();
   }
 
   /** Names of objects, each as the server writes it. */
