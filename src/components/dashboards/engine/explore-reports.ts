@@ -3,7 +3,7 @@ import { BehaviorSubject, type Observable } from 'rxjs';
 import { messageOf, perSession, writeLog } from '../../../base/index.ts';
 import { componentCopies, expectNoRefusal, type PageQuestion } from '../../../contract/index.ts';
 import { page, userName } from '../../core/page.ts';
-import { askForJson, isOutOfReach } from '../../core/server.ts';
+import { askForJson, isOutOfReach, unreadable } from '../../core/server.ts';
 
 /** A named layout of a report, saved by a user. */
 export interface ReportLayout {
@@ -63,6 +63,7 @@ export class ExploreReportStore {
     const key = `${objName}_${layoutName}`;
     return this.load(key, false, async () => {
       const { report } = await this.ask({ servlet: pathOf(userId, objName, layoutName) });
+      if (!report) throw unreadable();
       this.keep(key, report);
     });
   }
@@ -77,7 +78,7 @@ export class ExploreReportStore {
     const layouts = (answer.allLayoutPref?.MY_LAYOUT ?? []).map(readLayout);
     // Another device may have changed a layout since its copy was made.
     for (const { prefName, prefValue } of layouts)
-      componentCopies.put(`${objName}_${prefName}`, JSON.stringify(prefValue));
+      if (prefValue) componentCopies.put(`${objName}_${prefName}`, JSON.stringify(prefValue));
     this.keep(this.listKeyOf(objName), { ...answer, allLayoutPref: { MY_LAYOUT: layouts } });
     return layouts;
   }

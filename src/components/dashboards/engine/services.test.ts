@@ -116,6 +116,16 @@ test('a layout is kept when the server has taken it, and goes when it is deleted
   await expect.poll(() => gone).toEqual([{}, '']);
 });
 
+test('a layout that comes without its report is none, and leaves no copy', async () => {
+  const reports = (await application()).injector.get(ExploreReportStore);
+  exportToWindow({ askSuite: async () => '{"result":"success"}' });
+  for (const _ of [1, 2]) {
+    const report = listen(reports.getExploreReport('MAYA', 'sales', 'Half'));
+    await expect.poll(() => report.at(-1)).toBe('');
+  }
+  expect(componentCopies.get('sales_Half')).toBeNull();
+});
+
 test('the next user gets no layout of the one before', async () => {
   const reports = (await application()).injector.get(ExploreReportStore);
   await reports.saveExploreReport('sales', 'Mine', { rows: [1] });
