@@ -273,6 +273,23 @@ test.each(['<Root><message>Success</message><statusCode></statusCode></Root>', '
   },
 );
 
+test('an order is entered as usual if the suite leaves out the numbers of single rows', async () => {
+  rewriteAnswers(suite, (text, request) => {
+    const isNumbered = !/ACTION=(FIRST_CALL|next|BLANK_DOM_FOR_ADD|ITEM_CHANGE)/.test(request);
+    return isNumbered || text.split('<Detail2').length > 2 ? null : text.replace(/ domID="\d+"/g, ' domID=""');
+  });
+  const transaction = await open('sales_order');
+  await fillOrder(transaction);
+  await transaction.rows.add();
+  expect(transaction.pages.current.domId).toBe(2);
+  transaction.fields.set('Detail2.2.item_code', 'I2001');
+  await transaction.fields.itemChange('Detail2.2.item_code');
+  expect(transaction.rows.list().map(({ domId, values }) => [domId, values.item_code])).toEqual([
+    [1, 'I2007'],
+    [2, 'I2001'],
+  ]);
+});
+
 test('a row is not complete without a sub-form that must be filled', async () => {
   const object = findObject(suite.company, 'visit')!;
   object.forms = object.forms.with(2, { ...object.forms[2]!, formViewOpts: 'required=Y' });
@@ -649,6 +666,8 @@ test('an action offers rows, and the chosen ones join the form', async () => {
   await handler.setData(offered.slice(0, 2));
   expect(transaction.rows.list()).toHaveLength(before + 2);
   await handler.setData([]);
+  rewriteAnswers(suite, (_, request) => (request.includes('USER_ACTION_SET_DATA') ? '<Root></Root>' : null));
+  await handler.setData(offered.slice(2));
   expect(transaction.rows.list()).toHaveLength(before + 2);
 });
 

@@ -149,12 +149,25 @@ export class ServerSide {
     this.faults.clearNoAnswerYet();
     const mayConfirm = confirmedSteps.includes(action);
     const answer = mayConfirm && !text.trimStart().startsWith('<') ? readWord(text, isQuiet) : this.reader.read(text);
+    this.numberRows(answer.rows, request);
     const isConfirmation = mayConfirm && !answer.rows.some((row) => row.formNo === formNo);
     if (isConfirmation) answer.rows = [...this.getRowsAfter(request), ...answer.rows];
     completeParentKeys(this.transaction, answer.rows, formNo, above);
     const warnings = readWarnings(text);
     if (warnings.length && !isQuiet) showWarnings(warnings);
     return { ...answer, warnings, isConfirmation };
+  }
+
+  /** Gives a number to rows without one: some servers leave it out where it is clear which row is meant. */
+  private numberRows(rows: TransactionRow[], { action, formNo, detail = [] }: TransactionRequest): void {
+    for (const row of rows) {
+      if (row.domId) continue;
+      const ofForm = rows.filter((other) => other.formNo === row.formNo);
+      const [sent, ...otherSent] = detail.filter((other) => other.formNo === row.formNo);
+      if (action === 'BLANK_DOM_FOR_ADD' && row.formNo === formNo)
+        row.domId = this.transaction.data.getNextDomId(formNo);
+      else row.domId = ofForm.length === 1 && sent && !otherSent.length ? sent.domId : ofForm.indexOf(row) + 1;
+    }
   }
 
   /** Rows of the form as they are after a step that changes or removes some of them. */
@@ -309,7 +322,8 @@ export class ServerSide {
       throw error;
     });
     if (!checkNull(text) || text.trim() === 'false') return [];
-    const answer = this.read(text, { action: 'ITEM_CHANGE', formNo, isQuiet: true });
+    const detail = rows.filter((row) => row.domId === domId);
+    const answer = this.read(text, { action: 'ITEM_CHANGE', formNo, detail, isQuiet: true });
     this.showAtFields(answer.warnings, field);
     // Without rows, nothing was worked out.
     if (answer.warnings.length && !answer.rows.length)

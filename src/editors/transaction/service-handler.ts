@@ -21,7 +21,9 @@ export class ContainerServiceHandler {
   /** Sends the chosen rows. The server answers with the rows of the whole form, which replace those at hand. */
   async setData(rows: TransactionRow[]): Promise<void> {
     const text = await this.ask('USER_ACTION_SET_DATA', rows.map((row) => writeRow(row)).join(''));
-    if (text.trim() !== 'false') this.transaction.rows.replace(readTransaction(text).rows);
+    const changedRows = text.trim() === 'false' ? [] : readTransaction(text).rows;
+    // An answer without rows says that nothing has changed. It does not empty the form.
+    if (changedRows.length) this.transaction.rows.replace(changedRows);
   }
 
   private ask(ACTION: string, rows: string, more: Record<string, string | number> = {}): Promise<string> {
