@@ -1,7 +1,6 @@
 /**
- * Whether a record is in use. Settled: `POST rest/recordStatus/OBJECT` with a `RecordStatusChange` as JSON answers
- * `{"result": "success"}`, or `{"result": "error", "message": "…"}` when the record stays as it is. The same change may
- * come twice.
+ * Whether a record is in use. Settled: `POST rest/recordStatus/OBJECT` takes a `RecordStatusChange` as JSON. It answers
+ * `{"result": "error", "message": "…"}` when the record stays as it is. The same change may come twice.
  */
 export const recordStatusPath = 'rest/recordStatus/';
 

@@ -1,6 +1,7 @@
 import { Subject } from 'rxjs';
+import { plainAlert } from '../../../base/index.ts';
 import { recordStatusPath, type RecordStatus, type RecordStatusChange } from '../../../contract/index.ts';
-import { askForJson } from '../../core/server.ts';
+import { askForChange } from '../../core/server.ts';
 
 /** Whether a status means that the record is in use: Y in use, N not. */
 export const isInUse = (status: unknown): boolean => String(status ?? '').toUpperCase() === 'Y';
@@ -12,12 +13,12 @@ export const savedStatuses = new Subject<{ objName: string } & RecordStatusChang
 /** Saves on the server whether a record is in use. Rejects with the server's message when it refuses. */
 export async function saveStatus(objName: string, key: string, isActive: boolean): Promise<void> {
   const change: RecordStatusChange = { key, status: statusOf(isActive) };
-  const answer = await askForJson<{ result?: string; message?: string } | null>({
+  const { sentence } = await askForChange({
     servlet: recordStatusPath + encodeURIComponent(objName),
     method: 'POST',
     json: change,
     isRepeatable: true,
   });
-  if (answer?.result !== 'success') throw new Error(answer?.message || 'The server has not saved the status.');
+  if (sentence) plainAlert(sentence);
   savedStatuses.next({ objName, ...change });
 }

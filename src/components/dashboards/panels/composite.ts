@@ -136,9 +136,9 @@ export class DashboardCompositeComponent {
     // The user may go on working while the task is saved. The result is shown in any case.
     const end = busyStack.begin('Saving the task', { title: 'Keep working', leave: () => end() });
     try {
-      await this.tasks.saveUserTask(task, reference);
+      const words = await this.tasks.saveUserTask(task, reference);
       this.taskReferences.delete(key);
-      plainAlert(`Task created/changed for ${textIn(row, 'EMP_NAME')}`);
+      plainAlert(words || `Task created/changed for ${textIn(row, 'EMP_NAME')}`);
     } catch (error) {
       plainAlert(messageOf(error));
     }

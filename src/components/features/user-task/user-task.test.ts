@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import type { TestSuite } from '../../../../server/for-tests.ts';
 import { tasksOf } from '../../../../server/company/user-tasks.ts';
-import { replacePlainAlert, VeltoGlobal } from '../../../base/index.ts';
+import { exportToWindow, replacePlainAlert, VeltoGlobal } from '../../../base/index.ts';
 import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
 import { show, startPage } from '../../core/for-tests.ts';
 import { ConfigMap } from '../../core/plugin-config.ts';
@@ -37,7 +37,7 @@ test('a task of a card is created once, for whom the user has named', async () =
   await assigned.fill('Omar');
   suite.try('half', { match: 'userTask' });
   await save();
-  await expect.poll(alert).toContain('cannot be read');
+  await expect.poll(alert).toContain('only a part');
   expect([alertMock.mock.calls.length, selected.mock.calls.length]).toEqual([0, 0]);
   const work = () => pageFunctions.findWork(`user-task/${JSON.stringify(taskOf(row))}`);
   await expect.poll(work).toMatchObject({ values: { names: { USER_ID__ASSIGNED: 'Omar Haddad' } } });
@@ -51,6 +51,17 @@ test('a task of a card is created once, for whom the user has named', async () =
   expect(tasksOf(suite.company)).toEqual([
     expect.objectContaining({ USER_ID__ASSIGNED: 'E00102', TASK_DESCR: 'Call', PRIORITY: 'High', REF_ID: '' }),
   ]);
+});
+
+test('a task is created where the suite only says so in a sentence, which is shown', async () => {
+  const askSuite: typeof pageFunctions.askSuite = async (question) =>
+    question.method === 'POST' ? 'Omar will see it tomorrow.' : pageFunctions.askSuite(question);
+  exportToWindow({ askSuite });
+  const selected = await open({ EMP_CODE: 'E00102', EMP_NAME: 'Omar Haddad', ACTION: 'Call', REPORT_TO: 'E9' });
+  await page.getByLabelText('Priority').selectOptions('High');
+  await save();
+  await expect.poll(() => alertMock.mock.calls).toEqual([['Omar will see it tomorrow.']]);
+  expect(selected).toHaveBeenCalledExactlyOnceWith({ id: 'close' });
 });
 
 test('a form that could not be had can be tried again', async () => {

@@ -176,9 +176,9 @@ export class UserTaskComponent implements OnInit, PluginComponent {
     if (missing) return this.saveFailure.set(`Please fill in "${missing.label}".`);
     this.saveFailure.set('');
     try {
-      await this.service.saveUserTask({ ...taskOf(this.row()), ...values }, this.work.reference);
+      const words = await this.service.saveUserTask({ ...taskOf(this.row()), ...values }, this.work.reference);
       this.isDirty = false;
-      plainAlert(`Task created/changed for ${this.names.USER_ID__ASSIGNED}`);
+      plainAlert(words || `Task created/changed for ${this.names.USER_ID__ASSIGNED}`);
       this.selected.emit({ id: 'close' });
     } catch (error) {
       this.saveFailure.set(messageOf(error));

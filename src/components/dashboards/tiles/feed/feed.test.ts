@@ -1,7 +1,9 @@
 import { show, startPage } from '../../../core/for-tests.ts';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { exportToWindow } from '../../../../base/index.ts';
 import type { DashboardRow, FeedDefinition } from '../../../../contract/index.ts';
+import { pageFunctions } from '../../../../reports/component-dashboard/page-glue/index.ts';
 import { saveStatus } from '../../engine/record-status.ts';
 import { FeedComponent } from './feed.ts';
 
@@ -31,7 +33,10 @@ test('a status is saved at once, and a refusal sets it back', async () => {
   await first!.click();
   await expect.element(page.getByText('C1001 N true')).toBeVisible();
   await expect.element(first!).toHaveAttribute('aria-checked', 'false');
+  // The suite may also answer a save by nothing.
+  exportToWindow({ askSuite: async () => '' });
   await saveStatus('customer', 'C1001', true);
+  exportToWindow({ askSuite: pageFunctions.askSuite });
   await expect.element(first!).toHaveAttribute('aria-checked', 'true');
   await held!.click();
   await expect.poll(() => alert.mock.calls.flat().join()).toContain('is on hold');
