@@ -1,7 +1,7 @@
 /**
  * Tasks that a user gives to a colleague. Settled: POST `rest/userTask` with a task as JSON creates it, or changes the
- * one of the same `REF_SER` and `REF_ID`; GET answers the fields of its form. A refusal has the `result` "failure" and a
- * `message`. The same `randomStr` counts once.
+ * one of the same `REF_SER` and `REF_ID`; GET answers the fields of its form. A refusal has the `result` "failure" and
+ * a `message`. The same `randomStr` counts once.
  */
 export const userTaskPath = 'rest/userTask';
 
