@@ -5,6 +5,7 @@ import { startSession } from '../../test/session.ts';
 import { readComment } from '../contract/index.ts';
 import { listCircle } from './data/circles.ts';
 import { Discussion } from './data/discussion.ts';
+import { CommentsPlugin, ofPost } from './discussion/comments.ts';
 import { VeltoReactionPlugin } from './discussion/reactions.ts';
 import { NotificationLog } from './notifications/log.ts';
 
@@ -42,6 +43,17 @@ test('a new comment has its time and id, also when the suite writes them in the 
   const comment = { CI: 12, PI: 'P1', TX: 'Fine', TS: '1735689600000', OI: 'MAYA', ON: 'Maya' };
   const answer = `<Root><Description><![CDATA[${JSON.stringify(comment)}]]></Description></Root>`;
   expect(readComment(answer)).toMatchObject({ CI: '12', TS: 1735689600000 });
+});
+
+test.each([
+  ['no list', '{}', []],
+  ['null', '{"RM":null,"CMTS":null}', []],
+  ['one comment', '{"CMTS":{"CI":"1","PI":"P1","TX":"Fine","TS":0,"OI":"OMAR","ON":"Omar"}}', ['Fine']],
+])('comments come as %s', async (_, answer, texts) => {
+  rewriteAnswers(suite, () => answer);
+  const comments = new CommentsPlugin(ofPost('P1'));
+  await comments.load(2);
+  expect([...comments.element.querySelectorAll('.comment-text')].map(({ textContent }) => textContent)).toEqual(texts);
 });
 
 test.each(['', 'false', '<Root></Root>'])('the answer "%s" means that there is no notification', async (answer) => {

@@ -11,7 +11,7 @@ import {
 import { h, Panel } from '../../kit/index.ts';
 import { askSuite, tellFailure } from '../../net/index.ts';
 import { defineDrafts } from '../../offline/index.ts';
-import { sendChange, parseJson, readAnswer } from '../data/ask.ts';
+import { sendChange, listOf, parseJson, readAnswer } from '../data/ask.ts';
 import { newReference } from '../data/discussion.ts';
 import { userPicture } from '../people/pictures.ts';
 import { timeText } from './time.ts';
@@ -127,7 +127,8 @@ export class CommentsPlugin extends Panel {
       IS_TOP_LEVEL: isTopLevel,
     };
     const question = { servlet: socialServlet, method: 'POST', parameters, isRepeatable: true, quiet: true } as const;
-    this.addComments(parseJson<CommentList>(await askSuite(question)));
+    const { RM, CMTS } = parseJson<Partial<CommentList>>(await askSuite(question));
+    this.addComments({ RM, CMTS: listOf(CMTS) });
   }
 
   private async showAll(): Promise<void> {
