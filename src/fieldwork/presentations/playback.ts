@@ -1,6 +1,6 @@
 import { debugLog, formatDate, getRandomNumber, messageOf, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
 import { hasNativeShell, playOnDevice } from '../../bridges/index.ts';
-import { detailing, playObject, playServlet, type Brand } from '../../contract/index.ts';
+import { detailing, expectNoRefusal, playObject, playServlet, type Brand } from '../../contract/index.ts';
 import { askSuite, SuiteFailure, tellFailure } from '../../net/index.ts';
 import { MVeltoOffline, performOfflineAction, saveAndSend, writeOfflineDataToFile } from '../../offline/index.ts';
 import { ContentPlugin } from '../../plugins/documents/index.ts';
@@ -67,7 +67,8 @@ export class PresentationPlayback {
     const { brand, transaction } = this;
     const parameters = { OBJ_NAME: detailing.objName, REF_ID: brand.brand_doc_id, PLAY_ID: transaction.offlineId };
     try {
-      await askSuite({ servlet: playServlet, parameters, quiet: true, isRepeatable: true }).catch((error) => {
+      const request = askSuite({ servlet: playServlet, parameters, quiet: true, isRepeatable: true });
+      await request.then(expectNoRefusal).catch((error) => {
         if (!(error instanceof SuiteFailure) || error.reason !== 'network') throw error;
         if (!this.hasFeedback) return writeOfflineDataToFile(transaction, brand.brand_name);
       });

@@ -104,6 +104,15 @@ test('a film starts by itself, and one that does not counts as soon as the user 
   expect(noted()).toEqual(['Ellery Flour: Sends for a sample']);
 });
 
+test('the user hears that the suite has refused to note a play', async () => {
+  vi.spyOn(HTMLMediaElement.prototype, 'play').mockResolvedValue();
+  suite.try('no', { match: 'CollabDocMapping' });
+  play('Harbour Oats');
+  await vi.waitFor(() => expect(window.alert).toHaveBeenCalledWith(expect.stringContaining('has not done this')));
+  (await find('.contentPluginPopup .icon-back')).click();
+  (await find('.feedbackPopup .icon-cancel, .feedbackPopup [type=button]')).click();
+});
+
 test("a device plays films, leaflets and pages in the shell's players", async () => {
   const files = new Map<string, unknown>();
   const calls: [service: string, argument: unknown][] = [];
