@@ -7,7 +7,7 @@ import {
   type SignKind,
   type WorkflowEntry,
 } from '../../contract/index.ts';
-import { askForChange, SuiteFailure } from '../../net/index.ts';
+import { askForChange } from '../../net/index.ts';
 import { cachedSource, objectNews, SuiteAnswer } from '../../objects/index.ts';
 
 /** Key of an entry. It includes the object, because two objects may have records with the same number. */
@@ -98,15 +98,14 @@ export class Inbox {
       SIGN_XML: writeSignature({ entry, kind, remarks }),
       PASSWORD: entry.needsPassword === 'Y' ? passwordDigest(password) : undefined,
     };
-    await askForChange({ servlet: signServlet, method: 'POST', parameters, quiet: true, isRepeatable: true });
+    await askForChange({ servlet: signServlet, method: 'POST', parameters, quiet: true });
     this.remove(entry);
     // Lists of the object show its new state.
     if (entry.objName) objectNews.emit('saved', { objName: entry.objName, key: entry.refId, rows: [] });
   }
 
-  /** Whether an entry was refused because somebody else has decided on it: then the server no longer lists it. */
-  async isSettledElsewhere(entry: WorkflowEntry, error: unknown): Promise<boolean> {
-    if (!(error instanceof SuiteFailure) || !['errors', 'answer'].includes(error.reason)) return false;
+  /** Asks the server whether it no longer lists an entry, because a decision on it has arrived. */
+  async isSettled(entry: WorkflowEntry): Promise<boolean> {
     await this.answer.reload();
     return this.answer.failure === null && !this.entries.some((other) => keyOf(other) === keyOf(entry));
   }

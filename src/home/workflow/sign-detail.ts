@@ -7,7 +7,7 @@ import {
   type WorkflowEntry,
 } from '../../contract/index.ts';
 import { h, keepFingersOff, ServedPage, VeltoAlertBox, Widget } from '../../kit/index.ts';
-import { askSuite, failureText, SuiteFailure } from '../../net/index.ts';
+import { askSuite, failureText, isOffline, SuiteFailure } from '../../net/index.ts';
 import { offerReview, type Review } from '../../objects/index.ts';
 import { failureNote, NavigationGrid, WallToWallPanel } from '../../widgets/index.ts';
 import { DecisionPopup, decisions, type Decision } from './decision-popup.ts';
@@ -18,6 +18,10 @@ import './workflow.css';
 
 /** Texts for the status of a signature. */
 const signatureTexts: Record<string, string> = { S: 'Signed', R: 'Rejected', U: 'Waiting' };
+
+/** Whether a request has failed by what the server has answered. */
+const hasAnswered = (error: unknown): boolean =>
+  error instanceof SuiteFailure && ['errors', 'answer'].includes(error.reason);
 
 const drawRole = ({ name, person, status, date, remarks }: SigningRole) =>
   h(
@@ -129,7 +133,7 @@ export class VeltoSignDetail extends WallToWallPanel {
       page.onDispose(() => review?.end());
     } catch (error) {
       const next = this.inbox.findNext(entry);
-      const isSettledElsewhere = await this.inbox.isSettledElsewhere(entry, error);
+      const isSettledElsewhere = hasAnswered(error) && (await this.inbox.isSettled(entry));
       if (page.disposed) return;
       if (isSettledElsewhere) this.setFooter(null);
       const note = isSettledElsewhere
@@ -177,14 +181,20 @@ export class VeltoSignDetail extends WallToWallPanel {
   private async send(entry: WorkflowEntry, kind: SignKind, { remarks, password }: Decision): Promise<string> {
     const next = this.inbox.findNext(entry);
     const { pastTense } = decisions[kind];
+    const wasOffline = isOffline();
     try {
       await this.inbox.sign(entry, kind, remarks, password);
       void this.showNext(next, `${entry.refId} is ${pastTense}.`);
       return '';
     } catch (error) {
-      const text = `Workflow error, ${entry.refId} could not be ${pastTense}.\n${failureText(error)}`;
-      if (!(await this.inbox.isSettledElsewhere(entry, error))) return text;
-      void this.showNext(next, text, false);
+      // The decision may have arrived although its answer is lost.
+      const isLost = !wasOffline && error instanceof SuiteFailure && error.reason === 'network';
+      const isSettled = (isLost || hasAnswered(error)) && (await this.inbox.isSettled(entry));
+      const text = isLost
+        ? failureText(error)
+        : `Workflow error, ${entry.refId} could not be ${pastTense}.\n${failureText(error)}`;
+      if (!isSettled) return text;
+      void this.showNext(next, isLost ? `${entry.refId} no longer waits for you.` : text, isLost);
       return '';
     }
   }

@@ -113,6 +113,22 @@ test.each(['status500', 'no'] as const)(
   },
 );
 
+test('a signature whose answer gets lost is not told as failed', async () => {
+  await openInbox();
+  await open('L-1014');
+  press('Approve');
+  const answer = suite.answer.bind(suite);
+  vi.spyOn(suite, 'answer').mockImplementation(async (request) => {
+    const reply = await answer(request);
+    if (`${request.url} ${new TextDecoder().decode(request.body)}`.includes('ACTION=SIGN')) throw new TypeError('lost');
+    return reply;
+  });
+  find('.workflow-S').click();
+  await vi.waitFor(() => expect(heading()).toContain('L-1015'));
+  expect(find('.workflow-news').textContent).toBe('L-1014 no longer waits for you.');
+  expect(stateOf('leave_request', 'L-1014', 'approval')).toBe('Y');
+});
+
 test('an entry that somebody else has settled meanwhile leads on to the next', async () => {
   // The server does not say in a code of its own why it refuses.
   suite.try('otherwise', { times: Infinity });
