@@ -119,6 +119,19 @@ test('a booking whose answer got lost is there again, and counts once; another d
   expect(await pageFunctions.findWork('doctor-bookings')).toBeNull();
 });
 
+test('a booking that another tab has sent without an answer is repeated under its reference', async () => {
+  await show(DoctorAppointmentComponent, { pluginMetadata: new ConfigMap() });
+  await press(/^Dr Kofi Mensah/);
+  await press(/^08:30 to 13:00/);
+  const [day] = visitDaysOf({ VISITS: [{ DAY: 1, FROM_TIME: '8:00 AM', TO_TIME: '11:59 PM' } as VisitHours] });
+  const appointment = { SC_CODE: 'D102', APPOINT_DATE: day!.date };
+  await pageFunctions.keepWork('doctor-bookings', [{ appointment, patientRefNo: '0', reference: '77' }]);
+  await press('Book');
+  await press('OK');
+  const sent = suite.requests.filter(({ url }) => url.includes('appointments/book'));
+  expect(sent.map(({ url }) => new URLSearchParams(url.split('?')[1]).get('randomStr'))).toEqual(['77']);
+});
+
 test('documents of a new family member still belong to him after the app has ended', async () => {
   const addAttachment = vi.fn(
     (_objName: string, _refSeries: string, _refId: string, _mayHaveDocuments: boolean) => null,

@@ -16,24 +16,31 @@ const workName = 'doctor-bookings';
 const isOver = ({ appointment }: UnconfirmedBooking): boolean =>
   !(parseDate(appointment.APPOINT_DATE, applDateFormat()).getTime() >= new Date().setHours(0, 0, 0, 0));
 
-/** The bookings of this session. They are here, too, because the device may have no room for them. */
-const session = perSession(() => ({ bookings: undefined as UnconfirmedBooking[] | undefined }));
+/** The bookings of this session, if the device has no room for them; otherwise null. */
+const session = perSession(() => ({ unstored: null as UnconfirmedBooking[] | null }));
 
 /**
  * Returns unconfirmed bookings, the latest first, one for each doctor. They stay on the device when the user leaves the
- * screen, because no screen lists the appointments that the server has.
+ * screen, because no screen lists the appointments that the server has. They are read anew each time, because another
+ * tab may have added some.
  */
 export async function findUnconfirmedBookings(): Promise<UnconfirmedBooking[]> {
-  const own = session();
-  own.bookings ??= (await page.findWork<UnconfirmedBooking[]>(workName).catch(() => null)) ?? [];
-  return own.bookings.filter((booking) => !isOver(booking));
+  const stored = session().unstored ?? (await page.findWork<UnconfirmedBooking[]>(workName).catch(() => null));
+  return (stored ?? []).filter((booking) => !isOver(booking));
 }
 
-async function store(bookings: UnconfirmedBooking[]): Promise<void> {
-  session().bookings = bookings;
-  await (bookings.length ? page.keepWork(workName, bookings) : page.dropWork(workName)).catch((error: unknown) =>
-    writeLog(`The booking's reference is not kept on the device: ${messageOf(error)}`),
-  );
+/** Stores the booking with a doctor in place of an earlier one. Without a booking, it removes the earlier one. */
+async function store(doctorCode: string, booking?: UnconfirmedBooking): Promise<void> {
+  const others = (await findUnconfirmedBookings()).filter(({ appointment }) => appointment.SC_CODE !== doctorCode);
+  const bookings = booking ? [booking, ...others] : others;
+  const own = session();
+  try {
+    await (bookings.length ? page.keepWork(workName, bookings) : page.dropWork(workName));
+    own.unstored = null;
+  } catch (error) {
+    own.unstored = bookings;
+    writeLog(`The booking's reference is not kept on the device: ${messageOf(error)}`);
+  }
 }
 
 /**
@@ -45,19 +52,17 @@ export async function whileUnconfirmed<Answer>(
   patientRefNo: string,
   send: (reference: string) => Promise<Answer>,
 ): Promise<Answer> {
-  const bookings = await findUnconfirmedBookings();
-  const earlier = bookings.find((one) => one.appointment.SC_CODE === appointment.SC_CODE);
-  const others = bookings.filter((one) => one !== earlier);
+  const doctorCode = appointment.SC_CODE;
+  const earlier = (await findUnconfirmedBookings()).find((one) => one.appointment.SC_CODE === doctorCode);
   const reference = earlier?.reference ?? String(getRandomNumber());
-  await store([{ appointment, patientRefNo, reference }, ...others]);
+  await store(doctorCode, { appointment, patientRefNo, reference });
   try {
     const answer = await send(reference);
-    await store(others);
+    await store(doctorCode);
     return answer;
   } catch (error) {
     // The server has refused this booking, but it may still have taken the one before.
-    if (error instanceof SuiteFailure && error.reason === 'errors')
-      await store(earlier ? [earlier, ...others] : others);
+    if (error instanceof SuiteFailure && error.reason === 'errors') await store(doctorCode, earlier);
     throw error;
   }
 }
