@@ -73,7 +73,7 @@ test('a section has a title without underscores', async () => {
   await expect.element(page.getByRole('heading', { name: 'Goods Return Notes' })).toBeVisible();
 });
 
-test('a pin that the server refuses is taken back', async () => {
+test('a pin that the server refuses is taken back, and one that it takes without a word stays', async () => {
   await openTile();
   const pin = () => button('Pin The whole range').element().ariaPressed;
   suite.try('errors', { match: 'contentLibrary/pin' });
@@ -85,6 +85,10 @@ test('a pin that the server refuses is taken back', async () => {
     .poll(async () => (await listContents(suite.company, maya())).filter(({ pinned }) => pinned === 'Y').length)
     .toBe(1);
   expect(pin()).toBe('true');
+  exportToWindow({ askSuite: async () => '' });
+  await button('Pin The whole range').click();
+  await expect.poll(pin).toBe('false');
+  expect(showAlert).toHaveBeenCalledOnce();
 });
 
 test('a tile shows its own links and those of the library, which name the next view', async () => {
@@ -114,7 +118,7 @@ test('pages of a document are associated with an order; a removed one stays remo
   suite.try('half', { match: 'association' });
   await button('Done').click();
   // The answer was lost, so that the same association is sent again.
-  await expect.element(page.getByText(/cannot be read/)).toBeVisible();
+  await expect.element(page.getByText(/only a part/)).toBeVisible();
   await button('Done').click();
   await expect.element(button(/^Sales Orders 1/)).toBeVisible();
   expect(recordPathsOf('CL101')).toEqual(['sales_order/SO-1140']);
@@ -138,7 +142,7 @@ test('a new association that is removed after its answer got lost is also remove
   await button(/^Northside.*SO-1140/).click();
   suite.try('half', { match: 'association' });
   await button('Done').click();
-  await expect.element(page.getByText(/cannot be read/)).toBeVisible();
+  await expect.element(page.getByText(/only a part/)).toBeVisible();
   await button('Remove SO-1140').click();
   await button('Done').click();
   await expect.element(button(/^Sales Orders 0/)).toBeVisible();

@@ -13,7 +13,7 @@ import {
 } from '../../../contract/index.ts';
 import { Attempt } from '../../core/attempt.ts';
 import { userName } from '../../core/page.ts';
-import { askForJson, isOutOfReach } from '../../core/server.ts';
+import { askForChange, askForJson, isOutOfReach } from '../../core/server.ts';
 
 /** The documents of a library, with the user's rights and pins. */
 export class LibraryDocuments {
@@ -118,9 +118,10 @@ export class LibraryDocuments {
   }
 
   /** Sends a change. If the server refuses, it throws an error with a message for the user. */
-  protected async send(name: string, json: unknown, reference?: string): Promise<void> {
-    const servlet = contentLibraryPath + name;
-    const { status, error } = await askForJson<ContentResult>({ servlet, method: 'POST', json, reference });
-    if (status !== 'success') throw new Error(error || 'The server has refused this. Please try again.');
+  protected async send(name: string, json: unknown, reference?: string): Promise<Partial<ContentResult>> {
+    const question = { servlet: contentLibraryPath + name, method: 'POST', json, reference } as const;
+    const { answer, sentence } = await askForChange<ContentResult>(question);
+    if (sentence) plainAlert(sentence);
+    return answer;
   }
 }

@@ -83,8 +83,9 @@ export class ContentSandbox extends LibraryDocuments {
     return this.ask('transaction', parameters);
   }
   /** Saves the changes of an association. If the server refuses, it throws an error with a message for the user. */
-  updateDocTransPageInfo(change: AssociationChange, reference: string): Promise<void> {
-    return this.send('association', change, reference);
+  async updateDocTransPageInfo(change: AssociationChange, reference: string): Promise<void> {
+    const { status } = await this.send('association', change, reference);
+    if (status !== 'success') throw new Error('The server has not confirmed this. Please try again.');
   }
 }
 
