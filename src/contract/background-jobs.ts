@@ -23,7 +23,7 @@ export interface BackgroundJob {
 /** Outcome of a job's records: a table with a style name for each column. */
 export interface BackgroundJobResult {
   cols: string[];
-  rows: string[][];
+  rows: (string | number | null)[][];
   colStyle: string[];
 }
 

@@ -5,9 +5,9 @@ import { Attempt } from '../../../core/attempt.ts';
 import { MessageComponent } from '../../../core/message.ts';
 import { BackgroundjobService } from './job-service.ts';
 
-/** Whether a cell tells of an error or a success, by the words that the server writes into it. */
-export const resultKindOf = (text: string | null): 'error' | 'success' | 'plain' =>
-  /ERROR|Exception|EXCEPTION/.test(text ?? '') ? 'error' : text?.includes('SUCCESS') ? 'success' : 'plain';
+/** Whether a cell tells of an error or a success, by the words that the server writes into it. Cells may be numbers. */
+export const resultKindOf = (cell: string | number | null): 'error' | 'success' | 'plain' =>
+  /ERROR|Exception|EXCEPTION/.test(`${cell}`) ? 'error' : `${cell}`.includes('SUCCESS') ? 'success' : 'plain';
 
 /** The results of a job, record by record. */
 @Component({

@@ -26,6 +26,7 @@ test.each([
   ['SUCCESS', 'success'],
   ['success', 'plain'],
   [null, 'plain'],
+  [203, 'plain'],
 ])('the cell "%s" is drawn as %s', (text, form) => expect(resultKindOf(text)).toBe(form));
 
 test('jobs are read again while one runs, and each says how it has ended', async () => {
