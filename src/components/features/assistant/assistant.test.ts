@@ -159,6 +159,18 @@ test('a field whose choices cannot be read says so, and offers to ask again', as
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument();
 });
 
+test('values are offered whose keys and names are numbers', async () => {
+  const callDataModel: typeof pageFunctions.callDataModel = (request, succeed, fail) =>
+    request.datasourceKey === 'assistant_customers'
+      ? succeed(request.datasourceKey, { DETAILS: [{}, {}, { id: 7, value: 1860 }] })
+      : pageFunctions.callDataModel(request, succeed, fail);
+  exportToWindow({ callDataModel });
+  await open();
+  await say('New visit tomorrow');
+  await page.getByRole('textbox', { name: 'customer' }).fill('186');
+  await expect.element(page.getByRole('button', { name: '1860' })).toBeVisible();
+});
+
 test('a late list of values does not show for another field', async () => {
   await open();
   await say('New visit tomorrow');

@@ -1,6 +1,6 @@
 import { inject, Injectable } from '@angular/core';
 import { filter, firstValueFrom } from 'rxjs';
-import { compileCondition, messageOf, perSession, writeLog } from '../../../base/index.ts';
+import { compileCondition, messageOf, nullToEmpty, perSession, writeLog } from '../../../base/index.ts';
 import type { IntentArgument, ValueEntry, ValuesHead } from '../../../contract/index.ts';
 import { DataModelService, loadingValue } from '../../core/data-models.ts';
 import { namedDays } from './dates.ts';
@@ -13,6 +13,10 @@ interface ValueList {
 
 /** Value lists by the name of their data model. All assistants share them. */
 const lists = perSession(() => new Map<string, Promise<ValueList>>());
+
+/** Reads a value. Data models may hold its key and columns as numbers. */
+const readValue = (row: object): ValueEntry =>
+  Object.fromEntries(Object.entries(row).map(([column, text]) => [column, nullToEmpty(text)])) as ValueEntry;
 
 /** Returns the filter of a value list and the name of its data model. Both stand in the second entry. */
 export function getFilterExpr(details: readonly unknown[]): Required<ValuesHead> {
@@ -82,7 +86,7 @@ export class ValueSuggestions {
     const { DETAILS: details } = (answer ?? {}) as { DETAILS?: unknown };
     if (!Array.isArray(details)) throw new Error(`The values of ${name} cannot be read.`);
     const { FILTER_EXPR: filterExpr, DATAMODEL_NAME } = getFilterExpr(details);
-    const list = { rows: details.slice(2) as ValueEntry[], filterExpr };
+    const list = { rows: details.slice(2).map(readValue), filterExpr };
     if (DATAMODEL_NAME) cache.set(DATAMODEL_NAME, Promise.resolve(list));
     return list;
   }
