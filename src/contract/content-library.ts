@@ -15,8 +15,8 @@ import { nullToEmpty } from '../base/index.ts';
  * | `POST …association` | `ContentResult`, for an `AssociationChange` |
  * | `GET extractedFiles/ID/ID.json` | what was read out of a document: a JSON object of texts |
  *
- * Settled: a change that the suite refuses has the `status` "failure" and an `error` for the user. An association counts
- * as saved only with the `status` "success".
+ * Settled: a change that the suite refuses has the `status` "failure" and an `error` for the user. An association
+ * counts as saved only with the `status` "success".
  */
 /** The record to which all documents of the library belong. */
 export const contentLibrary = { objName: 'content_library', refSer: 'COLPST', refId: 'TRD' };
