@@ -26,6 +26,11 @@ const drafts = defineDrafts<Draft>('MEETINGS');
 /** Removes "AM" or "PM" behind a time of 24 hours, which the suite's form of dates has. */
 const plainTime = (text: string) => text.replace(/ [AP]M$/i, '');
 
+const timeOn = (day: Date, time: string) => new Date(`${inputValue(day).slice(0, 10)}T${time}`);
+/** Milliseconds from a meeting's beginning to the time of its end, which may lie on the next day. */
+const lengthOf = (begin: Date, endTime: string) =>
+  (timeOn(begin, endTime).getTime() - begin.getTime() + 24 * hour) % (24 * hour);
+
 /** A popup that invites the members of a group to a meeting, at once or later. */
 class MeetingPopup extends EntryPopup {
   private readonly description = h('input', { type: 'text', autocomplete: 'off', dir: 'auto' });
@@ -49,8 +54,11 @@ class MeetingPopup extends EntryPopup {
     this.guardEntries(Boolean(draft));
     this.reference = draft?.reference ?? newReference();
     this.description.value = draft?.description ?? '';
-    this.start.value = draft?.start ?? inputValue(begin);
-    this.end.value = draft?.end ?? formatDate(new Date(begin.getTime() + hour), 'HH:mm');
+    // A meeting that starts now keeps its length, because its old end may have passed.
+    const length = startsNow && draft?.end ? lengthOf(new Date(draft.start), draft.end) : hour;
+    const endTime = formatDate(new Date(begin.getTime() + length), 'HH:mm');
+    this.start.value = (!startsNow && draft?.start) || inputValue(begin);
+    this.end.value = (!startsNow && draft?.end) || endTime;
     this.element.addEventListener('input', () => this.keepDraft());
     const field = (label: string, box: HTMLElement) => h('label', { class: 'people-field' }, label, box);
     this.element.append(
@@ -97,8 +105,8 @@ class MeetingPopup extends EntryPopup {
     if (!this.start.value || !this.end.value) throw new Error('Please enter when it begins and ends.');
     const begin = this.startsNow ? new Date() : new Date(this.start.value);
     if (!this.startsNow && begin.getTime() < Date.now()) throw new Error('This time has passed.');
-    const end = new Date(`${inputValue(begin).slice(0, 10)}T${this.end.value}`);
-    const duration = (end.getTime() - begin.getTime() + 24 * hour) % (24 * hour);
+    const end = timeOn(begin, this.end.value);
+    const duration = lengthOf(begin, this.end.value);
     if (!duration || duration > maxDuration) throw new Error('The end must be after the beginning.');
     const members = await askMembers(this.groupId);
     const info: MeetingInfo = {
