@@ -25,6 +25,8 @@ export default defineConfig({
   cacheDir: here('.cache/vitest'),
   test: {
     reporters: ['default', new RetriedTests()],
+    // On a busy machine the first page waits long for its packages.
+    browser: { connectTimeout: 240_000 },
     projects: [
       {
         plugins: [componentCompiler(), noPictures],

@@ -159,12 +159,19 @@ test.each([
       box().dispatchEvent(new Event('input'));
     };
     type(sent);
-    suite.try('delay', { match: 'MAKE_COMMENT', milliseconds: 600 });
+    const { answer } = suite;
+    let sendAnswer = () => {};
+    const isReady = new Promise<void>((done) => (sendAnswer = done));
+    vi.spyOn(suite, 'answer').mockImplementation(async (request) => {
+      if (`${request.url} ${new TextDecoder().decode(request.body)}`.includes('MAKE_COMMENT')) await isReady;
+      return answer.call(suite, request);
+    });
     box().form!.requestSubmit();
     (VeltoGlobal.getInstance().currentScreen as { close(): void }).close();
     await openGroup('G1');
     expect(box().value).toBe(sent);
     if (later) type(later);
+    sendAnswer();
     await vi.waitFor(() =>
       expect(texts('article:first-child .comment-text')).toEqual(expect.arrayContaining(comments)),
     );
