@@ -1,6 +1,8 @@
 import { inject, Injectable, signal } from '@angular/core';
+import { plainAlert } from '../../../../base/index.ts';
 import {
   errorWords,
+  expectNoRefusal,
   isBareSuccess,
   readFinishAnswer,
   readFormLayout,
@@ -210,7 +212,10 @@ export class OpenOrder {
       return { ...parameters, DETAIL_XML: writeTransaction({ editFlag: this.compData.EDIT_FLAG, rows: [...rows()] }) };
     });
     if (action === 'ITEM_CHANGE' && hasNone(text)) return;
-    this.applyAnswer(text, sent);
+    if (text.trimStart().startsWith('<')) return this.applyAnswer(text, sent);
+    // The suite may confirm a check or a deletion by a word, without the rows.
+    const words = expectNoRefusal(text);
+    if (words) plainAlert(words);
   }
 
   /** Works out the values that depend on a field: first by the script on the device, then by the suite. */

@@ -260,6 +260,15 @@ test.each(['false', ''])('an unfinished order goes on where no value depends on 
   await expect.element(field('Remarks')).toHaveValue('Ring twice');
 });
 
+test('an order is saved where the suite only confirms its checks and deletions by a word', async () => {
+  answerOtherwise({ VALIDATE: 'Success', DESELECT: '' });
+  const events = await open('E', 'DO-1001');
+  await press('Delete line 1');
+  await expect.element(field('Quantity, line 2')).not.toBeInTheDocument();
+  await press('Save');
+  await expect.poll(events).toEqual([{ id: 'saved', value: 'DO-1001' }, { id: 'close' }]);
+});
+
 const savedText = '<Root><prv_tran_id>DO-1001</prv_tran_id></Root>';
 const warning = '<Errors><error type="W" id="CREDIT"><message>Over the limit.</message></error></Errors>';
 const savedWithWarning = savedText.replace('<Root>', `<Root>${warning}`);
