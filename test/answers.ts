@@ -14,3 +14,18 @@ export function rewriteAnswers(suite: TestSuite, rewrite: (text: string, request
     return body === null ? reply : { ...reply, body };
   });
 }
+
+/**
+ * Holds back the requests whose address or body contains a text, until the returned function is called. A test needs no
+ * clock by that, which runs too fast on a busy machine.
+ */
+export function holdRequests(suite: TestSuite, text: string): () => void {
+  const answer = suite.answer.bind(suite);
+  let release = () => {};
+  const isReleased = new Promise<void>((done) => (release = done));
+  vi.spyOn(suite, 'answer').mockImplementation(async (request) => {
+    if (`${request.url} ${new TextDecoder().decode(request.body)}`.includes(text)) await isReleased;
+    return answer(request);
+  });
+  return release;
+}

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { documentsOf } from '../../server/company/documents.ts';
 import { socialOf } from '../../server/company/social.ts';
 import type { TestSuite } from '../../server/for-tests.ts';
+import { holdRequests } from '../../test/answers.ts';
 import { signIn, startSession } from '../../test/session.ts';
 import { openScreen, screenRegistry, VeltoGlobal } from '../base/index.ts';
 import {
@@ -159,19 +160,13 @@ test.each([
       box().dispatchEvent(new Event('input'));
     };
     type(sent);
-    const { answer } = suite;
-    let sendAnswer = () => {};
-    const isReady = new Promise<void>((done) => (sendAnswer = done));
-    vi.spyOn(suite, 'answer').mockImplementation(async (request) => {
-      if (`${request.url} ${new TextDecoder().decode(request.body)}`.includes('MAKE_COMMENT')) await isReady;
-      return answer.call(suite, request);
-    });
+    const letThrough = holdRequests(suite, 'MAKE_COMMENT');
     box().form!.requestSubmit();
     (VeltoGlobal.getInstance().currentScreen as { close(): void }).close();
     await openGroup('G1');
     expect(box().value).toBe(sent);
     if (later) type(later);
-    sendAnswer();
+    letThrough();
     await vi.waitFor(() =>
       expect(texts('article:first-child .comment-text')).toEqual(expect.arrayContaining(comments)),
     );

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { findInLibrary, listContents } from '../../../../server/company/content-library.ts';
 import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
+import { holdRequests } from '../../../../test/answers.ts';
 import { exportToWindow, replacePlainAlert, VeltoGlobal } from '../../../base/index.ts';
 import {
   contentLibrarySource,
@@ -256,13 +257,14 @@ test('a late answer to a save changes only the association that was saved', asyn
   await openTile({ onContentAttached: attached });
   await associate('The whole range', /^Sales Orders 0/);
   await addExisting('SO-1138');
-  suite.try('delay', { match: 'contentLibrary/association', milliseconds: 2000 });
+  const letThrough = holdRequests(suite, 'contentLibrary/association');
   await button('Done').click();
   await button('Close').click();
   await associate('Stand for 80 packets', /^Sales Orders 0/);
   await addExisting('SO-1136');
   expect(attached).not.toHaveBeenCalled();
-  await expect.poll(() => attached.mock.calls.length, { timeout: 4000 }).toBe(1);
+  letThrough();
+  await expect.poll(() => attached.mock.calls.length).toBe(1);
   await button('Done').click();
   await expect.element(button(/^Sales Orders 1/)).toBeVisible();
   expect(recordPathsOf('CL101')).toEqual(['sales_order/SO-1138']);
