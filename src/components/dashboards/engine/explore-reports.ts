@@ -115,7 +115,8 @@ export class ExploreReportStore {
     expectNoRefusal(await page.askSuite({ quiet: true, ...question }));
 
   private async ask(question: PageQuestion): Promise<Record<string, unknown>> {
-    const answer = await askForJson<Record<string, unknown>>(question);
+    const answer = await askForJson<Record<string, unknown> | null>(question);
+    if (!answer) throw unreadable();
     if (answer.result !== 'success') throw new Error(`The server has refused this: ${String(answer.result)}`);
     return answer;
   }

@@ -124,6 +124,8 @@ test('a layout that comes without its report is none, and leaves no copy', async
     await expect.poll(() => report.at(-1)).toBe('');
   }
   expect(componentCopies.get('sales_Half')).toBeNull();
+  exportToWindow({ askSuite: async () => 'null' });
+  await expect(reports.loadLayouts('sales')).rejects.toThrow('cannot be read');
 });
 
 test('the next user gets no layout of the one before', async () => {

@@ -64,8 +64,9 @@ export class LibraryDocuments {
     });
     if (this.loading.failure()) this.isCopy.set(false);
   }
-  private showAnswer(answer: ContentAnswer): void {
-    if (!answer.data) throw new Error(answer.result?.message || 'The server has sent no documents. Please try again.');
+  private showAnswer(answer: ContentAnswer | null): void {
+    if (!answer?.data)
+      throw new Error(answer?.result?.message || 'The server has sent no documents. Please try again.');
     this.setReponse(answer);
     this.setUserRights({ data: answer });
   }

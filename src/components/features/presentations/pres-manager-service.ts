@@ -13,7 +13,7 @@ import {
   type SavedPresentation,
 } from '../../../contract/index.ts';
 import { page } from '../../core/page.ts';
-import { askForChange, askForJson, isOutOfReach, throwIfRefused } from '../../core/server.ts';
+import { askForChange, askForJson, isOutOfReach, throwIfRefused, unreadable } from '../../core/server.ts';
 import { previewOfType } from '../../dashboards/engine/pictures.ts';
 
 /** A presentation that the server doesn't have yet. It lies on the device until then. */
@@ -48,7 +48,8 @@ export class PresManagerService {
     copyKey: string,
   ): Promise<Answer> {
     try {
-      const answer = await askForJson<Answer>({ servlet: `${composedPresentationsPath}/${path}`, parameters });
+      const answer = await askForJson<Answer | null>({ servlet: `${composedPresentationsPath}/${path}`, parameters });
+      if (!answer) throw unreadable();
       throwIfRefused(answer);
       componentCopies.put(copyKey, JSON.stringify(answer));
       this.isCopy.set(false);

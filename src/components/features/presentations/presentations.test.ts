@@ -184,6 +184,12 @@ test.each(['', 'Thank you, it is noted.'])(
   },
 );
 
+test('a list of presentations that cannot be read says so in words', async () => {
+  exportToWindow({ askSuite: async () => 'null' });
+  await open();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('The answer of the server cannot be read.');
+});
+
 test('brands are offered without a word about the result', async () => {
   const askSuite: typeof pageFunctions.askSuite = async (question) => {
     const answer = await pageFunctions.askSuite(question);
