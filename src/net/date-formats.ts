@@ -33,9 +33,6 @@ const readStored = async (): Promise<ServerInfo> => ({
   dateTimeFormat: (await dateTimeFormat.read()) ?? '',
 });
 
-/** Uses the stored formats, for a sign-in without a network. */
-export const useStoredDateFormats = async (): Promise<void> => setFormats(await readStored());
-
 async function findDateFormats(): Promise<void> {
   const address = getHostUrl();
   const info = await askSuite({ ...serverInfoQuestion, quiet: true, patience: 20_000 })
@@ -54,6 +51,16 @@ async function findDateFormats(): Promise<void> {
 export function expectDateFormats(): void {
   isUnknown = true;
   asking = undefined;
+}
+
+/**
+ * Uses the stored formats, for a connection to the server at `address`. If another server has named them, the next
+ * editor asks this one before it opens.
+ */
+export async function useStoredDateFormats(address: string): Promise<void> {
+  const server = await formatsServer.read();
+  if (server && server !== originOf(address)) expectDateFormats();
+  else setFormats(await readStored());
 }
 
 /**

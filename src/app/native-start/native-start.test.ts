@@ -5,7 +5,7 @@ import { defineScreen, VeltoConstants, VeltoGlobal, type AppScreen } from '../..
 import { DeviceFileUtil, nativeShell } from '../../bridges/index.ts';
 import { MenuEntry, type NativeHeader } from '../../contract/index.ts';
 import { h, VeltoAlertBox } from '../../kit/index.ts';
-import { ensureDateFormats } from '../../net/index.ts';
+import { ensureDateFormats, useStoredDateFormats } from '../../net/index.ts';
 import { contribute } from '../../home/contribution.ts';
 import { userMenu } from '../../objects/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
@@ -86,6 +86,11 @@ test("dates have the server's form before an editor opens, and are never guessed
   expect(VeltoConstants.applDateFormat).toBe('MM/dd/yyyy');
   localStorage.setItem('APPL_FORMATS_SERVER', 'https://other.example');
   begin();
+  await expect(ensureDateFormats()).rejects.toThrow('not known yet');
+  // The app's own sign-in without a network uses those of its server, too.
+  await useStoredDateFormats('https://other.example');
+  await ensureDateFormats();
+  await useStoredDateFormats(location.origin);
   await expect(ensureDateFormats()).rejects.toThrow('not known yet');
 });
 

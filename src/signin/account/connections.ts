@@ -105,7 +105,7 @@ export async function enterConnection(record: StoredConnectionRecord): Promise<v
   VeltoConstants.conApplNm = record.selectedAppName;
   VeltoConstants.applicationDescription = record.curAppDesc;
   VeltoConstants.profileId = record.selectedSiteProfileId;
-  await useStoredDateFormats();
+  await useStoredDateFormats(record.currhostUrl);
   if (record.selectedDeviceType === 'Mobile' || record.selectedDeviceType === 'Tablet')
     state.setDeviceType(record.selectedDeviceType);
   state.connectionKeyPath = connectionPrefix(record);
