@@ -39,6 +39,8 @@ interface DrawnCell {
   classes: string;
   isLink: boolean;
   isNumber: boolean;
+  /** True for a figure that would show only in part. It is hidden, because it would look like a smaller one. */
+  isCut: boolean;
 }
 interface DrawnRow {
   slot: number;
@@ -183,8 +185,10 @@ export class GridViewComponent {
   }
 
   private drawnRowAt(row: number, slot: number): DrawnRow {
-    const { offsets, rowHeight } = this.sizes();
+    const { offsets, rowHeight, firstWidth } = this.sizes();
     const { first, last } = this.columnRange();
+    const { left: scrollLeft, width: visibleWidth } = this.visibleArea();
+    const room = visibleWidth - firstWidth;
     const columns = [-1, ...Array.from({ length: last - first }, (_, index) => first + index)];
     return {
       slot,
@@ -193,12 +197,17 @@ export class GridViewComponent {
       head: this.grid().rowHeadAt(row),
       cells: columns.map((column) => {
         const left = offsets[column] ?? 0;
+        const width = offsets[column + 1]! - left;
+        const isNumber = column >= 0 && this.grid().isNumber(column);
+        // A cell has some free space at its edges.
+        const isWhole = left > scrollLeft - 6 && left + width < scrollLeft + room + 6;
         return {
           slot: column < 0 ? -1 : column % (last - first),
           column,
-          left: this.sizes().firstWidth + left,
-          width: offsets[column + 1]! - left,
-          isNumber: column >= 0 && this.grid().isNumber(column),
+          left: firstWidth + left,
+          width,
+          isNumber,
+          isCut: isNumber && !isWhole && width <= room,
           ...this.cellContentAt(row, column),
         };
       }),
