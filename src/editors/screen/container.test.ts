@@ -243,7 +243,7 @@ test('changes to an order that waits on the device outlive the app, and hold the
   // The app may end before it has forgotten the copy of a saved order.
   unfinishedTransactions().set('MAYA1', copy);
   await start();
-  expect([title(), unfinishedTransactions().subjects]).toEqual(['Home', []]);
+  await vi.waitFor(() => expect([title(), unfinishedTransactions().subjects]).toEqual(['Home', []]));
   state.offline = false;
 
   await changeAndKill('trip, given up');
