@@ -137,8 +137,8 @@ test('a card that chooses itself leads on once, so that Back returns, and later 
 
 test.each([
   ['status500', /status 500/],
-  ['no', /refused/],
-  ['half', /cannot be read/],
+  ['no', /has not done this/],
+  ['half', /only a part/],
 ] as const)('a task that the server has not accepted is not called created (%s)', async (kind, words) => {
   const table = {
     columns: [
