@@ -1,6 +1,7 @@
 import androidBlue from './sheets/android-blue.css?url';
 import androidPhone from './sheets/android-phone.css?url';
 import androidTablet from './sheets/android-tablet.css?url';
+import boxedFields from './sheets/boxed-fields.css?url';
 import calendar from './sheets/calendar.css?url';
 import collaboration from './sheets/collaboration.css?url';
 import common from './sheets/common.css?url';
@@ -67,6 +68,8 @@ export const sheets = {
   FieldWorkSheet: new SheetResource(fieldWork),
   ContentPluginSheet: new SheetResource(contentPlugin),
   SearchSheet: new SheetResource(search),
+  /** For the fields of reports. The sheet of search contains these rules too. */
+  BoxedFieldsSheet: new SheetResource(boxedFields),
   DashboardSheet: new SheetResource(dashboard),
   PercentChartSheet: new SheetResource(percentChart),
 };

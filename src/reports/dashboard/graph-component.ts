@@ -127,7 +127,8 @@ export class GraphComponent extends Panel implements BoardHost {
     else this.head.replaceChildren(this.status);
     this.status.textContent = 'Loading data...';
     try {
-      const styleSheets = [sheets.DataTableSheet, sheets.DashboardSheet, sheets.PercentChartSheet];
+      const { DataTableSheet, DashboardSheet, PercentChartSheet, BoxedFieldsSheet } = sheets;
+      const styleSheets = [DataTableSheet, DashboardSheet, PercentChartSheet, BoxedFieldsSheet];
       const [metadata] = await Promise.all([
         readMetadata(this.report),
         ...styleSheets.map((sheet) => sheet.ensureInjected()),

@@ -5,6 +5,7 @@ import { h, keepFingersOff, Panel, VeltoAlertBox } from '../../kit/index.ts';
 import { PdfView } from '../../media/index.ts';
 import { tellFailure } from '../../net/index.ts';
 import { loadObjectScript, removeObjectScript, type ObjectStart } from '../../objects/index.ts';
+import { sheets } from '../../styles/index.ts';
 import { failureNote, WallToWallPanel, type InputField } from '../../widgets/index.ts';
 import { leaveForDashboard } from '../component-dashboard/way-back.ts';
 import { createParameterInput, type Parameter } from '../inputs/parameter-input.ts';
@@ -103,7 +104,7 @@ export class VeltoReport extends WallToWallPanel {
     this.showMessage('Loading data...');
     const { builder } = this;
     try {
-      await builder.load();
+      await Promise.all([builder.load(), sheets.BoxedFieldsSheet.ensureInjected()]);
       if (this.disposed) return;
       this.clear();
       const form = this.addToContent(new Panel(h('div', { class: 'report-arguments' })));
