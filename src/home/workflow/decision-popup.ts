@@ -11,7 +11,7 @@ export interface Decision {
 }
 
 export const decisions: Record<SignKind, { name: string; pastTense: string; style: string }> = {
-  S: { name: 'Approve', pastTense: 'approved', style: 'doneButtonIcon icon-tick' },
+  S: { name: 'Approve', pastTense: 'approved', style: 'doneButtonIcon icon-tick workflow-approve' },
   R: { name: 'Reject', pastTense: 'rejected', style: 'deleteIcon icon-reject' },
 };
 
