@@ -144,7 +144,7 @@ export class DropdownFieldComponent extends FieldBase {
       cursor: pointer;
     }
     label:focus-within {
-      outline: 2px solid var(--mat-sys-primary);
+      outline: 2px solid var(--focus);
     }
     input {
       position: absolute;
