@@ -63,7 +63,7 @@ test('a picture that is posted reaches the colleague by itself; his answer and h
   await received!.getByRole('button', { name: 'Love' }).waitFor();
 
   const { x, y } = (await own!.boundingBox())!;
-  const pull = maya.waitForRequest((request) => request.url().includes('GET_NEW_POSTS'));
+  const pull = maya.waitForRequest((request) => request.url().includes('CollabGetGroupPostsServlet'));
   await drag(maya, own!, 0, async () => [x + 20, y + 170]);
   await pull;
   await own!.getByText('It fits!').waitFor();
