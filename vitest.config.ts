@@ -93,6 +93,8 @@ export default defineConfig({
           sequence: { groupOrder: 1 },
           // A walk needs about two processors: for the page, and for its browser and the suite.
           maxConcurrency: Math.max(1, Math.floor(availableParallelism() / 2)),
+          // Of three files at a time, two have many walks. More would wait for each other until their time is over.
+          maxWorkers: 3,
         },
       },
     ],

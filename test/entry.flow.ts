@@ -58,26 +58,22 @@ test.concurrent.each([
   200_000,
 );
 
-test.concurrent(
-  '200 scans at ten a second arrive in order, though every twentieth is refused',
-  async () => {
-    const page = await begin('Goods', 'Goods Receipts');
-    await page.getByRole('button', { name: 'Next', exact: true }).click();
-    await page.locator('.scanboxinput:focus').waitFor();
-    const start = Date.now();
-    const boxes: string[] = [];
-    for (let scan = 1; scan <= 200; scan++) {
-      const isRefused = scan % 20 === 0;
-      const box = isRefused ? `B${scan}-TOO-LONG` : `B${scan}`;
-      if (!isRefused) boxes.push(box);
-      await page.keyboard.type(box);
-      await page.keyboard.press('Enter');
-      await page.waitForTimeout(Math.max(0, start + scan * 100 - Date.now()));
-    }
-    // A refusal that comes after Finish was pressed stops it.
-    await page.locator('.scanState:empty').waitFor({ state: 'attached' });
-    const summary = await finish(page);
-    expect(summary.match(/\bB\d\S*/g)).toEqual(boxes);
-  },
-  100_000,
-);
+test.concurrent('200 scans at ten a second arrive in order, though every twentieth is refused', async () => {
+  const page = await begin('Goods', 'Goods Receipts');
+  await page.getByRole('button', { name: 'Next', exact: true }).click();
+  await page.locator('.scanboxinput:focus').waitFor();
+  const start = Date.now();
+  const boxes: string[] = [];
+  for (let scan = 1; scan <= 200; scan++) {
+    const isRefused = scan % 20 === 0;
+    const box = isRefused ? `B${scan}-TOO-LONG` : `B${scan}`;
+    if (!isRefused) boxes.push(box);
+    await page.keyboard.type(box);
+    await page.keyboard.press('Enter');
+    await page.waitForTimeout(Math.max(0, start + scan * 100 - Date.now()));
+  }
+  // A refusal that comes after Finish was pressed stops it.
+  await page.locator('.scanState:empty').waitFor({ state: 'attached' });
+  const summary = await finish(page);
+  expect(summary.match(/\bB\d\S*/g)).toEqual(boxes);
+});
