@@ -73,7 +73,8 @@ const details = { docType: 'Other documents', description: '', metadata: '', exp
 
 async function prepareUpload(): Promise<void> {
   Object.assign(VeltoConstants, { userId: 'MAYA', hostUrl: location.origin, GEO_POS_OPTION: '0' });
-  const user = { USER: 'MAYA', PASSWORD: passwordDigest('welcome'), action: 'MVLOGIN', conApplNm: 'SFA' };
+  const login = { action: 'MVLOGIN', isSHA256Appld: 'true', conApplNm: 'SFA' };
+  const user = { USER: 'MAYA', PASSWORD: passwordDigest('welcome'), ...login };
   await askWithoutSession('AuthenticateServlet', user, 'POST');
   hostPlugins(() => appSurroundings);
 }

@@ -16,7 +16,8 @@ const [few, many] = [100, 1000];
 async function signIn(): Promise<void> {
   localStorage.setItem('GEO_POS_OPTION', '0');
   Object.assign(VeltoConstants, { userId: 'MAYA', conApplNm: 'SFA', GEO_POS_OPTION: '0', hostUrl: location.origin });
-  const user = { USER: 'MAYA', PASSWORD: passwordDigest('welcome'), action: 'MVLOGIN', conApplNm: 'SFA' };
+  const login = { action: 'MVLOGIN', isSHA256Appld: 'true', conApplNm: 'SFA' };
+  const user = { USER: 'MAYA', PASSWORD: passwordDigest('welcome'), ...login };
   await askWithoutSession('AuthenticateServlet', user, 'POST');
   VeltoGlobal.getInstance().setSignedIn(true);
   await chooseTheme('Mobile');

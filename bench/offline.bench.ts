@@ -20,7 +20,8 @@ function createOrder(lines: number): MVeltoOffline {
 
 async function signIn(): Promise<void> {
   Object.assign(VeltoConstants, { userId: 'MAYA', conApplNm: 'SFA', GEO_POS_OPTION: '0' });
-  const user = { USER: 'MAYA', PASSWORD: passwordDigest('welcome'), action: 'MVLOGIN', conApplNm: 'SFA' };
+  const login = { action: 'MVLOGIN', isSHA256Appld: 'true', conApplNm: 'SFA' };
+  const user = { USER: 'MAYA', PASSWORD: passwordDigest('welcome'), ...login };
   await askWithoutSession('AuthenticateServlet', user, 'POST');
 }
 
