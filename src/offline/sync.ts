@@ -82,7 +82,10 @@ interface Run {
   confirmRepetition: () => Promise<boolean>;
 }
 
-/** Reason that is noted for a transaction whose answer does not say whether the server has saved it. */
+/**
+ * Reason that is noted for a transaction whose answer does not say whether the server has saved it. Devices store this
+ * text, and know such a transaction by it: with other words, an update would send it again without a question.
+ */
 export const mayHaveArrived =
   'The server has not said whether it has saved this. Please look there before you send it again, or delete it here.';
 

@@ -1,6 +1,6 @@
 import { messageOf, writeTraceLog } from '../../base/index.ts';
 import { readSurveyRows, readTransaction } from '../../contract/index.ts';
-import { joinForms, listWaiting, readWaitingForms, type FormTexts } from '../../offline/index.ts';
+import { joinForms, listWaiting, mayHaveArrived, readWaitingForms, type FormTexts } from '../../offline/index.ts';
 
 /** Reads the answers of a survey's transaction, and the id of the survey. */
 export function readAnswers(forms: FormTexts): { surveyId: string; values: Map<string, string> } {
@@ -16,7 +16,9 @@ export async function findWaitingMarks(objName: string): Promise<Map<string, str
       if (transaction.objName !== objName) continue;
       const { surveyId } = readAnswers(await readWaitingForms(transaction));
       // A survey may have been answered several times. If the server has refused one of them, the user must know.
-      if (transaction.failure) marks.set(surveyId, 'Refused');
+      if (marks.get(surveyId) === 'Refused') continue;
+      if (transaction.failure)
+        marks.set(surveyId, transaction.failure === mayHaveArrived ? 'May have arrived' : 'Refused');
       else if (!marks.has(surveyId)) marks.set(surveyId, 'Waiting');
     }
   } catch (error) {
