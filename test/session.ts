@@ -15,7 +15,7 @@ export function signIn(suite: TestSuite, userId: string, application = 'SFA'): v
 /** A phone on which the user has just signed in. Nothing is stored on it, and the suite answers until the test ends. */
 export function startSession(userId = 'MAYA', application = 'SFA'): TestSuite {
   localStorage.clear();
-  // What the test stores comes after it. Where the database does not open in time, only tests that need it fail.
+  // The database is empty before the test stores anything. If it does not open in time, only tests that need it fail.
   VeltoStorageIndexedDB.clearIDBData().catch(() => {});
   const suite = startSuite();
   onTestFinished(suite.stop);

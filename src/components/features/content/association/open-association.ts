@@ -124,7 +124,7 @@ export class DocumentAssociation {
 
   readonly isUnsaved = (): boolean => Boolean(this.opened()?.isUnsaved());
 
-  /** Goes to the previous screen. Returns false on the first one. */
+  /** Shows the association's previous page. Returns false on the first one. */
   goBack(): boolean {
     const view = this.assocView();
     if (view === 'ManagerComponent') this.assocView.set('assocTransactions');
