@@ -5,8 +5,7 @@ import { page } from './page.ts';
 /** The error for an answer that cannot be read, also for one with status 200. */
 export const unreadable = (): Error => new Error('The answer of the server cannot be read. Please try again.');
 
-/** Asks the suite, reads its answer and keeps a copy under a key. Its errors have words for the user. */
-export async function askForJson<Answer>(question: PageQuestion, copyKey?: string): Promise<Answer> {
+async function ask<Answer>(question: PageQuestion): Promise<{ text: string; answer: Answer }> {
   const text = await page.askSuite({ quiet: true, ...question });
   let answer: Answer;
   try {
@@ -16,8 +15,26 @@ export async function askForJson<Answer>(question: PageQuestion, copyKey?: strin
   }
   // The suite answers `false` to a request that it does not carry out.
   if (answer === false) throw new Error('The server has refused this.');
-  if (copyKey) componentCopies.put(copyKey, text);
-  return answer;
+  return { text, answer };
+}
+
+/** Asks the suite and reads its answer. Its errors have words for the user. */
+export const askForJson = async <Answer>(question: PageQuestion): Promise<Answer> =>
+  (await ask<Answer>(question)).answer;
+
+/**
+ * Asks the suite for data and keeps a copy of the answer under a key. `read` throws if there are no data in the answer,
+ * a refusal for instance: then the earlier copy stays.
+ */
+export async function askAndKeep<Data>(
+  question: PageQuestion,
+  copyKey: string,
+  read: (answer: unknown) => Data,
+): Promise<Data> {
+  const { text, answer } = await ask<unknown>(question);
+  const data = read(answer);
+  componentCopies.put(copyKey, text);
+  return data;
 }
 
 /**

@@ -15,7 +15,7 @@ import {
 } from '../../../contract/index.ts';
 import { DataModelService, loadingValue } from '../../core/data-models.ts';
 import { applDateFormat, page, userName } from '../../core/page.ts';
-import { askForJson, isOutOfReach } from '../../core/server.ts';
+import { askAndKeep, askForJson, isOutOfReach } from '../../core/server.ts';
 import { getDefaultDate, LAST, NEXT, QUARTER } from './default-dates.ts';
 import { currentValueOf, filteredRows, filterStringOf, kindOf, scopeOf } from './filters.ts';
 import { OpenDashboard } from './open-dashboard.ts';
@@ -128,8 +128,8 @@ export class DashboardService {
   private async askServlet(value: string, filters: FilterDefinition[]): Promise<LoadedData> {
     const parameters = Object.fromEntries(filters.map((one) => [one.col_name, currentValueOf(one, this.dateFormat)]));
     try {
-      const answer = await askForJson<unknown>({ servlet: value, parameters }, this.copyKeyOf(value, filters));
-      return { answer: readAnswer(answer), isCopy: false };
+      const answer = await askAndKeep({ servlet: value, parameters }, this.copyKeyOf(value, filters), readAnswer);
+      return { answer, isCopy: false };
     } catch (error) {
       const answer = isOutOfReach(error) && this.findCopy(value, filters);
       if (answer) return { answer, isCopy: true };

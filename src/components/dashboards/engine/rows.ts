@@ -1,13 +1,17 @@
 import { readSourceAnswer, type DashboardRow, type SourceAnswer } from '../../../contract/index.ts';
-import { unreadable } from '../../core/server.ts';
+import { throwIfRefused, unreadable } from '../../core/server.ts';
 
-/** Reads the answer of a data source. Its error has words for the user. */
+/** Reads the answer of a data source. Throws an error with words for the user if it is a refusal, or empty. */
 export function readAnswer(answer: unknown): SourceAnswer {
+  let content: SourceAnswer;
   try {
-    return readSourceAnswer(answer);
+    content = readSourceAnswer(answer);
   } catch {
     throw unreadable();
   }
+  // An answer with rows refuses nothing.
+  if (content.data === undefined) throwIfRefused(content);
+  return content;
 }
 
 /** The rows in the answer of a data source, however deep they lie. None when the answer has no rows. */

@@ -3,7 +3,7 @@ import type { Observable } from 'rxjs';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { TestSuite } from '../../../../server/for-tests.ts';
 import { exportToWindow, VeltoGlobal } from '../../../base/index.ts';
-import { componentCopies } from '../../../contract/index.ts';
+import { componentCopies, type PageFunctions } from '../../../contract/index.ts';
 import { DataModelService } from '../../core/data-models.ts';
 import { DashboardService } from './dashboard-service.ts';
 import { ExploreReportStore } from './explore-reports.ts';
@@ -58,6 +58,21 @@ test('each request for a data model gets its own answer, from the shell or the s
   await expect.poll(() => copy[1]).toEqual(onlineAnswers[1]);
   const unknown = listen(models.getDataModelData('item'));
   await expect.poll(() => unknown).toEqual([loading, 'failed']);
+});
+
+test.each([
+  ['a refusal', '{"status": "error", "message": "You may not see this."}', 'You may not see this.'],
+  ['an answer without anything', 'null', 'cannot be read'],
+])('%s leaves the last copy of a source as it is', async (_, refusal, words) => {
+  const dashboards = (await application()).injector.get(DashboardService);
+  const ask = vi.spyOn(window as unknown as PageFunctions, 'askSuite');
+  const load = (refreshedAt: number) => dashboards.getData({ type: 'Servlet', value: 'Sales' }, [], refreshedAt);
+  ask.mockResolvedValueOnce('{"data": [{"A": 1}]}');
+  await load(0);
+  ask.mockResolvedValueOnce(refusal);
+  await expect(load(1)).rejects.toThrow(words);
+  suite.network = false;
+  expect(await load(2)).toEqual({ answer: { data: [{ A: 1 }] }, isCopy: true });
 });
 
 test('after a refresh each data model comes anew once, whatever it is filtered by', async () => {

@@ -1,4 +1,4 @@
-import { componentCopies, type DashboardRow } from '../../../../contract/index.ts';
+import { componentCopies, expectContent, type DashboardRow } from '../../../../contract/index.ts';
 import { page, userName } from '../../../core/page.ts';
 import { isOutOfReach } from '../../../core/server.ts';
 import { parseCsv } from '../model/csv.ts';
@@ -9,6 +9,8 @@ export async function readFile(filename: string): Promise<DashboardRow[]> {
   let text: string;
   try {
     text = await page.askSuite({ servlet: filename.split('/').map(encodeURIComponent).join('/'), quiet: true });
+    // A file may be empty, but a refusal is none.
+    if (text.trim()) expectContent(text);
     componentCopies.put(key, text);
   } catch (error) {
     const copy = isOutOfReach(error) ? componentCopies.get(key) : null;
