@@ -243,6 +243,20 @@ test.each([
   expect(savedTexts.filter((text) => ownTexts.includes(text))).toEqual(['Once', 'Second', 'Third', 'Fourth']);
 });
 
+test('a post whose answer gets lost is not told as one that needs a network', async () => {
+  await openGroup();
+  const answer = suite.answer.bind(suite);
+  vi.spyOn(suite, 'answer').mockImplementation(async (request) => {
+    const reply = await answer(request);
+    if (`${request.url} ${new TextDecoder().decode(request.body)}`.includes('SAVE_POST')) throw new TypeError('lost');
+    return reply;
+  });
+  post('Good morning');
+  await vi.waitFor(() =>
+    expect(find('.soc-discussion-panel .write-fault').textContent).toContain('what has arrived counts once'),
+  );
+});
+
 test('whoever leaves while a post is on its way finds an empty box later', async () => {
   await openGroup();
   find<HTMLTextAreaElement>('.post-descr-area').value = 'Slow';

@@ -58,12 +58,20 @@ const references = ['randomStr', 'attachmentList'];
 /** Sends a change. If the server refuses it or does not answer, throws an error with a message for the user. */
 export async function sendChange(action: string, parameters: Parameters, servlet = socialServlet): Promise<string> {
   throwIfOffline();
-  return askForChange({
-    servlet,
-    method: postedChanges.includes(action) ? 'POST' : 'GET',
-    parameters: { action, ...parameters },
-    isRepeatable: references.some((name) => name in parameters),
-    patience: 30_000,
-    quiet: true,
-  });
+  const isRepeatable = references.some((name) => name in parameters);
+  try {
+    return await askForChange({
+      servlet,
+      method: postedChanges.includes(action) ? 'POST' : 'GET',
+      parameters: { action, ...parameters },
+      isRepeatable,
+      patience: 30_000,
+      quiet: true,
+    });
+  } catch (error) {
+    // There was a network when the change was sent, so that only the answer may be lost.
+    if (!isRepeatable || !(error instanceof SuiteFailure) || error.reason !== 'network' || error.isKnown) throw error;
+    const words = 'The server has not answered. Please check the network and try again: what has arrived counts once.';
+    throw new SuiteFailure('network', { words });
+  }
 }
