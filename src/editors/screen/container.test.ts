@@ -542,6 +542,20 @@ test('what the device has saved as the session ended does not come back as if it
   expect([title(), await listWaiting()]).toEqual(['Home', []]);
 });
 
+test('an order that the server may have saved is not told as one that only waits', async () => {
+  await open({ mode: 'E', keyValues: 'SO-1140' }, { isOfflineEnabled: 'true' });
+  type('Detail1.1.reference', 'unclear');
+  await press('Next');
+  const real = globalThis.fetch;
+  vi.spyOn(globalThis, 'fetch').mockImplementation((input, init) =>
+    String(input).includes('RIADataSyncServlet') ? Promise.resolve(new Response('<Root/>')) : real(input, init),
+  );
+  await press('Finish');
+  await vi.waitFor(() => expect(document.body.textContent).toContain('The server may have it too'));
+  expect(document.body.textContent).not.toContain('It waits to be sent.');
+  vi.mocked(globalThis.fetch).mockRestore();
+});
+
 test('what waits on the device is opened again, outlives the transaction, and takes its own place', async () => {
   const offline = { isOfflineEnabled: 'true' };
   await open({ mode: 'E', keyValues: 'SO-1140' }, offline);

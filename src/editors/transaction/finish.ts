@@ -8,7 +8,7 @@ import {
 } from '../../contract/index.ts';
 import { isOffline, isUnsentFinish, SuiteFailure } from '../../net/index.ts';
 import { isRemoved } from '../../objects/index.ts';
-import { listWaiting, saveAndSend, type MVeltoOffline } from '../../offline/index.ts';
+import { listWaiting, mayHaveArrived, saveAndSend, type MVeltoOffline } from '../../offline/index.ts';
 import { DeviceSide } from './device.ts';
 import type { Finished } from './types.ts';
 import type { Faults } from './faults.ts';
@@ -72,12 +72,14 @@ export class FinishStep {
     const answer = { editFlag: mode, tranId: key ?? '', rows };
     const [keyColumn] = details.getKeyColumns(1);
     for (const { formNo, values } of rows) if (formNo === 1 && keyColumn) values[keyColumn] ||= answer.tranId;
+    const waiting = (await listWaiting()).find(({ offlineId }) => offlineId === offline.offlineId);
     return {
       ...answer,
       dataXml: writeTransaction(answer),
       isWaiting: key === null,
+      isUnclear: key === null && waiting?.failure === mayHaveArrived,
       isPartial: key !== null && server.hasBeenBehind,
-      hasWaitingFiles: key !== null && (await listWaiting()).some(({ offlineId }) => offlineId === offline.offlineId),
+      hasWaitingFiles: key !== null && waiting !== undefined,
     };
   }
 

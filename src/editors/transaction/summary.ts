@@ -41,12 +41,15 @@ async function drawSummary(objName: string, finished: Finished): Promise<string>
 
 /** Adds the summary's texts to a transaction that was just finished. If its markup cannot be loaded, it is empty. */
 export async function getAllFormSummaryXsl(objName: string, finished: Finished): Promise<SavedTransaction> {
-  const { isWaiting, tranId, hasWaitingFiles } = finished;
+  const { isWaiting, isUnclear, tranId, hasWaitingFiles } = finished;
   const hasId = isWaiting || tranId !== '';
   if (!hasId) plainAlert('Tran id is not present for the above Transaction');
   const html = hasId ? (await whileBusy(() => drawSummary(objName, finished))).trim() : '';
+  const waitingText = isUnclear
+    ? 'Saved on this device. The server may have it too: please look there before you send it again.'
+    : 'Saved on this device, not completed yet. It waits to be sent.';
   const message = isWaiting
-    ? 'Saved on this device, not completed yet. It waits to be sent.'
+    ? waitingText
     : `Transaction Completed #ID ${tranId}${hasWaitingFiles ? '. Its files wait to be sent.' : ''}`;
   return { ...finished, html: isNoSummary(html) ? '' : html, message };
 }

@@ -68,6 +68,8 @@ export interface EditorStart {
 export interface Finished extends FinishAnswer {
   /** Whether the transaction waits on the device; `tranId` is empty then. */
   isWaiting: boolean;
+  /** Whether the server may have the record already, although the transaction waits: its answer did not say so. */
+  isUnclear?: boolean;
   /** Whether the saved transaction has values of the server that the device does not have. */
   isPartial?: boolean;
   /** Whether the server has the record, and its files still wait on the device. */
