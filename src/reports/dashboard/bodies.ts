@@ -1,6 +1,6 @@
 import type { ComponentKind, ReportRow } from '../../contract/index.ts';
 import { actAsButton, h, loadPurifier, ServedPage } from '../../kit/index.ts';
-import { ChartView, CountryMap, type ChartMark } from '../../media/index.ts';
+import { ChartView, CountryMap, keepFiguresWhole, type ChartMark } from '../../media/index.ts';
 import { tellFailure } from '../../net/index.ts';
 import { fillCard, fillTable } from '../data/cards.ts';
 import { formatWithSuffix, numberOf } from '../data/cells.ts';
@@ -117,6 +117,7 @@ export const bodies: Record<ComponentKind, CreateBody> = {
   grid: (container, tile) => new CustomGrid(container, tile),
   table: (container, { component }) => {
     container.classList.add('report-table', 'fades-sideways');
+    keepFiguresWhole(container);
     const portions = new Portions(container);
     return { draw: (rows) => container.replaceChildren(creatFlxTbl(component, rows, portions)) };
   },

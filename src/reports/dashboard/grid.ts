@@ -1,5 +1,6 @@
 import type { ReportComponent, ReportRow, ValueColumn } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
+import { keepFiguresWhole } from '../../media/index.ts';
 import { compareCells, decimalsIn, numberOf, formatCell, textOf } from '../data/cells.ts';
 import type { TileBody } from './bodies.ts';
 import { Portions } from './portions.ts';
@@ -44,6 +45,7 @@ export class CustomGrid implements TileBody {
     table.append(this.body);
     container.classList.add('datagrid-data-LayoutPanel', 'fades-sideways');
     container.replaceChildren(table);
+    keepFiguresWhole(container);
     this.portions = new Portions(container);
   }
 

@@ -1,6 +1,7 @@
 import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
 import { figureLanguage } from '../../../base/index.ts';
 import type { DashboardRow, SourceAnswer } from '../../../contract/index.ts';
+import { WholeFiguresDirective } from '../../core/whole-figures.ts';
 import { numberIn, rowsOf, textIn } from '../../dashboards/engine/rows.ts';
 import type { GroupTotal } from '../../dashboards/tiles/table/totals.ts';
 
@@ -101,6 +102,7 @@ export function monthIn(filterParameter: string): string {
 /** Sell-out by item group in a month and in the year so far, as a tile and beside a plan. */
 @Component({
   selector: 'sell-performance',
+  imports: [WholeFiguresDirective],
   changeDetection: ChangeDetectionStrategy.OnPush,
   styleUrl: './sell-performance.css',
   templateUrl: './sell-performance.html',

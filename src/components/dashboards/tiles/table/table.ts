@@ -26,6 +26,7 @@ import { IconComponent } from '../../../core/icon.ts';
 import { MarkupDirective } from '../../../core/markup.ts';
 import { MessageComponent } from '../../../core/message.ts';
 import { textScale } from '../../../core/text-size.ts';
+import { WholeFiguresDirective } from '../../../core/whole-figures.ts';
 import { DashboardService } from '../../engine/dashboard-service.ts';
 import { columnIn, numberIn, readFigure, textIn } from '../../engine/rows.ts';
 import { AttachmentCells } from './attachments.ts';
@@ -120,6 +121,7 @@ const mostUnpagedRows = 100;
     NgTemplateOutlet,
     QVRowTotalPipe,
     ScrollingModule,
+    WholeFiguresDirective,
   ],
   changeDetection: ChangeDetectionStrategy.OnPush,
   templateUrl: './table.html',

@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import { keepFiguresWhole } from './whole-figures.ts';
+
+/** A box with 240 pixels, of which the first column keeps 90. The others have 100 each. */
+function showTable(): HTMLElement {
+  const row = (tag: string) =>
+    `<tr>${['Tea', '1', '8,32,500.00', '3', '4'].map((text) => `<${tag} class="qv-number">${text}</${tag}>`).join('')}</tr>`;
+  document.body.innerHTML = `
+    <style>
+      table { border-collapse: collapse; table-layout: fixed; width: 490px }
+      th, td { box-sizing: border-box; width: 100px; padding: 0 8px; color: #000 }
+      :is(th, td):first-child { position: sticky; left: 0; width: 90px }
+      tfoot td { position: sticky; bottom: 0 }
+    </style>
+    <div style="overflow: auto; width: 240px">
+      <table><thead>${row('th')}</thead><tbody>${row('td')}</tbody><tfoot>${row('td')}</tfoot></table>
+    </div>`;
+  return document.querySelector('div')!;
+}
+
+/** Texts that can be read in the rows of a part of the table. */
+const readable = (part: string) =>
+  [...document.querySelectorAll(`${part} tr > *`)]
+    .filter((cell) => getComputedStyle(cell).color === 'rgb(0, 0, 0)')
+    .map((cell) => cell.textContent)
+    .join(' ');
+
+test.each([
+  ['at the beginning', 0, 'Tea 1'],
+  ['where one column is whole', 60, 'Tea 8,32,500.00'],
+  ['where one column ends at the edge', 150, 'Tea 3'],
+  ['at the end', 250, 'Tea 4'],
+])('%s, only whole figures of rows and totals can be read', async (_, scrollLeft, texts) => {
+  const box = showTable();
+  keepFiguresWhole(box);
+  box.scrollLeft = scrollLeft;
+  await expect.poll(() => readable('tbody')).toBe(texts);
+  expect(readable('tfoot')).toBe(texts);
+  expect(readable('thead')).toBe('Tea 1 8,32,500.00 3 4');
+});
+
+test('a cell in which the user types shows his figure, and a new table is followed as the first one was', async () => {
+  const box = showTable();
+  keepFiguresWhole(box);
+  const cells = () => box.querySelectorAll('tbody td');
+  cells()[2]!.innerHTML = '<input value="12" />';
+  const opacity = () => getComputedStyle(cells()[2]!.firstElementChild!).opacity;
+  await expect.poll(opacity).toBe('0');
+  cells()[2]!.querySelector('input')!.focus({ preventScroll: true });
+  expect(opacity()).toBe('1');
+  box.replaceChildren(box.querySelector('table')!.cloneNode(true));
+  await expect.poll(opacity).toBe('0');
+});
