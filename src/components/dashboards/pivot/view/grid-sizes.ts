@@ -7,6 +7,8 @@ export interface GridSizes {
   firstWidth: number;
   /** Left edge of each further column, from the right edge of the first; last, the right edge of all. */
   offsets: number[];
+  /** Size of the figures' letters: 1, or less where a figure would be wider than the room beside the first column. */
+  figureScale: number;
 }
 
 /** Largest number of texts that are measured for the widths of the columns. */
@@ -17,6 +19,9 @@ const longestWord = (text: string) => Math.max(0, ...text.split(/\s+/).map((word
 
 /** Width of a page in pixels from which the names of rows stand in one line. */
 const widePage = 600;
+
+/** Digits that are as wide as a figure. Its separators are half as wide. */
+const digitsOf = (figure: string) => figure.length - figure.replace(/[^.,\s]/g, '').length / 2;
 
 /** Letters that each line must have room for, so that two lines hold the text. */
 const lettersForTwoLines = (text: string) => Math.max(Math.ceil(text.length / 2) + 2, longestWord(text));
@@ -52,16 +57,23 @@ export function gridSizesOf(grid: PivotGrid, availableWidth: number, digitWidth:
         column,
         Math.max(headerLetters.get(column) ?? 0, lettersForTwoLines(text) + (isOpen === undefined ? 2 : 4)),
       );
+  const room = availableWidth - firstWidth;
+  let widestFigure = 0;
   const widths = Array.from({ length: grid.columnCount }, (_, column) => {
     const texts = rows.map((row) => grid.textAt(row, column));
-    const letters = texts.map((text) => (grid.isNumber(column) ? text.length : lettersForTwoLines(text)));
-    return widthOf(Math.max(headerLetters.get(column) ?? 0, ...letters), 64, Math.max(availableWidth * 0.6, 160));
+    const isNumber = grid.isNumber(column);
+    const letters = texts.map(isNumber ? digitsOf : lettersForTwoLines);
+    if (isNumber) widestFigure = Math.max(widestFigure, ...letters);
+    // A figure that is cut looks like another one, so that its column is never wider than the room.
+    const most = isNumber ? Math.max(room, 64) : Math.max(availableWidth * 0.6, 160);
+    return widthOf(Math.max(headerLetters.get(column) ?? 0, ...letters), 64, most);
   });
   const sum = widths.reduce((total, width) => total + width, 0);
   const growth = sum ? Math.max(1, (availableWidth - firstWidth) / sum) : 1;
   const offsets = [0];
   for (const width of widths) offsets.push(offsets.at(-1)! + width * growth);
-  return { rowHeight, firstWidth, offsets };
+  const figureScale = widestFigure ? Math.min(1, Math.max(room - padding, 0) / (widestFigure * digitWidth)) : 1;
+  return { rowHeight, firstWidth, offsets, figureScale };
 }
 
 /** Index of the last entry in a rising list that is not above a value. */

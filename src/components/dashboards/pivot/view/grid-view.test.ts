@@ -1,5 +1,5 @@
 import { show } from '../../../core/for-tests.ts';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { createGrid, DataTable, selectRows } from '../model/index.ts';
 import { readReport } from '../model/report.ts';
@@ -11,8 +11,8 @@ const rows = Array.from({ length: 30_000 }, (_, index) => ({
   AMOUNT: index,
 }));
 
-async function showGrid(settings: object = {}): Promise<HTMLElement> {
-  const table = new DataTable(rows, 'dd/MM/yyyy');
+async function showGrid(settings: object = {}, shownRows = rows): Promise<HTMLElement> {
+  const table = new DataTable(shownRows, 'dd/MM/yyyy');
   const report = {
     options: { grid: { type: 'compact' } },
     rows: [{ uniqueName: 'ITEM' }, { uniqueName: 'MONTH' }],
@@ -66,4 +66,20 @@ test('the second tap on a figure asks for its records', async () => {
   expect(openRecords).not.toHaveBeenCalled();
   await figure.click();
   expect(openRecords).toHaveBeenCalledExactlyOnceWith({ row: 0, column: 1 });
+});
+
+test('with large text on a phone, a large amount stands whole beside the names', async () => {
+  const root = document.documentElement;
+  root.style.fontSize = '200%';
+  const [width, height] = [innerWidth, innerHeight];
+  await page.viewport(390, 844);
+  onTestFinished(async () => {
+    root.style.fontSize = '';
+    await page.viewport(width, height);
+  });
+  const grid = await showGrid({}, rows.map((row) => ({ ...row, AMOUNT: 1_234_567_890.5 })).slice(0, 10));
+  const figure = () => cells('gridcell')[0]!.querySelector('.qv-pivot-text')!;
+  await expect.poll(() => getComputedStyle(figure()).opacity).toBe('1');
+  expect(figure().scrollWidth).toBeLessThanOrEqual(figure().clientWidth);
+  expect(figure().getBoundingClientRect().right).toBeLessThanOrEqual(grid.getBoundingClientRect().right - 8);
 });

@@ -199,8 +199,8 @@ export class GridViewComponent {
         const left = offsets[column] ?? 0;
         const width = offsets[column + 1]! - left;
         const isNumber = column >= 0 && this.grid().isNumber(column);
-        // A cell has some free space at its edges.
-        const isWhole = left > scrollLeft - 6 && left + width < scrollLeft + room + 6;
+        // A cell has some free space before its figure. The one behind it lies under the fade of the grid's edge.
+        const isWhole = left > scrollLeft - 6 && left + width < scrollLeft + room + 1;
         return {
           slot: column < 0 ? -1 : column % (last - first),
           column,
