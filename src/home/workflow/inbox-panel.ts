@@ -2,6 +2,7 @@ import { mdiDotsVertical, mdiFilter, mdiFilterOutline } from '@mdi/js';
 import { debugLog, messageOf, screenRegistry, VeltoGlobal, type AppScreen } from '../../base/index.ts';
 import { MenuEntry, type SignKind, type WorkflowEntry } from '../../contract/index.ts';
 import { h, icon, VeltoAlertBox, Widget } from '../../kit/index.ts';
+import { sheets } from '../../styles/index.ts';
 import { AnswerNote, offerOptions, WallToWallPanel, type NoteParts } from '../../widgets/index.ts';
 import '../feed/feed.css';
 import { menuPicture } from '../menu/menu-picture.ts';
@@ -35,6 +36,7 @@ export class VeltoWorkflowPanel extends WallToWallPanel {
 
   constructor() {
     super('Inbox');
+    sheets.BoxedFieldsSheet.ensureInjected().catch((error) => debugLog(messageOf(error)));
     this.element.classList.add('FeedPanel');
     const { search, filterButton } = this;
     search.value = this.inbox.filters.text;
