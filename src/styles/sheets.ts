@@ -2,7 +2,7 @@ import androidBlue from './sheets/android-blue.css?url';
 import androidPhone from './sheets/android-phone.css?url';
 import androidTablet from './sheets/android-tablet.css?url';
 import boxedFields from './sheets/boxed-fields.css?url';
-import calendar from './sheets/calendar.css?url';
+import calendar from './sheets/served/calendar.css?url';
 import collaboration from './sheets/collaboration.css?url';
 import common from './sheets/common.css?url';
 import contentChoice from './sheets/content-choice.css?url';
@@ -51,8 +51,8 @@ const sets = {
 };
 
 /**
- * Every sheet by its name. Add a feature's sheet here and have the feature call `sheets.NAME.ensureInjected()` before
- * it draws its first screen.
+ * Every sheet by its name. A screen that needs one calls `sheets.NAME.ensureInjected()` before it draws. A class that
+ * only one feature wears belongs into a sheet beside that feature's code, which imports it.
  */
 export const sheets = {
   CommonSheet: new SheetResource(common),

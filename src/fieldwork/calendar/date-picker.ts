@@ -1,11 +1,12 @@
 import { addMonths, isSameDay, isSameMonth, startOfDay, startOfMonth } from 'date-fns';
 import { formatDate } from '../../base/index.ts';
 import { h, VeltoPopupPanel } from '../../kit/index.ts';
+import './date-picker.css';
 import { daysOf, getMonthName, periodOf } from './dates.ts';
 
 /** Asks for a date. */
 export class DatePickerDialog extends VeltoPopupPanel {
-  private readonly picker = h('div', { class: 'cal-picker' });
+  private readonly picker = h('div');
 
   constructor(
     private readonly date: Date,

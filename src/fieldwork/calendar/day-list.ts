@@ -3,6 +3,7 @@ import type { Appointment } from '../../contract/index.ts';
 import { h, Widget } from '../../kit/index.ts';
 import { dayKey, type Month } from './data.ts';
 import { colourOf, spanText } from './entries.ts';
+import './day-list.css';
 import { emptyDay, isMultiDay } from './layout.ts';
 
 /** The list of a day's entries with their details, for which a month has no room. */
