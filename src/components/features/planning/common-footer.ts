@@ -43,6 +43,8 @@ import type { AnyFigureForm } from './figure-form.ts';
       <p class="qv-figure-fault" role="alert">
         This device has no room to keep the figures. Please save them before you leave.
       </p>
+    } @else if (form().refusedEntry(); as entry) {
+      <p class="qv-figure-fault" role="alert">{{ entry.refusal }}</p>
     } @else if (form().savedMessage() && !form().sheet.hasUnsaved()) {
       <p role="status">{{ form().savedMessage() }}</p>
     }

@@ -13,6 +13,7 @@ import { messageOf, whileBusy } from '../../../base/index.ts';
 import type { planObject, PlanningGrid, PluginConfig, SavedFigures, stockObject } from '../../../contract/index.ts';
 import type { PluginComponent } from '../../core/plugin-host.ts';
 import { whileSaving } from '../../core/server.ts';
+import type { CellChange } from '../../dashboards/tiles/table/table.ts';
 import { openLookup } from '../../lookup/open-lookup.ts';
 import { keysOf } from '../../lookup/pophelp-service.ts';
 import type { CriteriaField, LookupId } from './criteria.ts';
@@ -33,6 +34,7 @@ export type AnyFigureForm = Pick<
   | 'onCancel'
   | 'openSuggest'
   | 'openUnsaved'
+  | 'refusedEntry'
   | 'savedMessage'
   | 'sheet'
   | 'size'
@@ -57,6 +59,8 @@ export abstract class FigureForm<Grid extends PlanningGrid, Criteria extends Rec
   readonly loadFailure = signal('');
   readonly failure = signal('');
   readonly savedMessage = signal('');
+  /** The last entry that the grid has not taken. It stays until its cell gets a figure. */
+  readonly refusedEntry = signal<CellChange | null>(null);
   /** Messages for missing values, by field. */
   protected readonly missing = signal<Partial<Record<LookupId, string>>>({});
   /** Titles of the look-ups. */
@@ -91,9 +95,18 @@ export abstract class FigureForm<Grid extends PlanningGrid, Criteria extends Rec
     return true;
   }
 
+  protected enter(change: CellChange): void {
+    this.sheet.enter(change);
+    const refused = this.refusedEntry();
+    const isSameCell = refused?.row === change.row && refused.column === change.column;
+    if (change.refusal) this.refusedEntry.set(change);
+    else if (isSameCell) this.refusedEntry.set(null);
+  }
+
   /** Goes back to the criteria. */
   onCancel(): void {
     this.process.set(true);
+    this.refusedEntry.set(null);
     this.failure.set('');
   }
 
@@ -183,6 +196,7 @@ export abstract class FigureForm<Grid extends PlanningGrid, Criteria extends Rec
   ): Promise<SavedSheet | null> {
     if (this.isSaving) return null;
     this.isSaving = true;
+    this.refusedEntry.set(null);
     this.failure.set('');
     this.savedMessage.set('');
     try {

@@ -116,6 +116,21 @@ test('the stock of a party is entered and found again; Next names what is missin
   await expect.element(sold).toHaveValue('1200');
 });
 
+test('a negative figure counts as 0, and the form says so until the cell gets another one', async () => {
+  start();
+  await open(SalesPlanningComponent);
+  await press('Next');
+  const rice = cell('Sell-out: Ivy Lane Grocers: Rice');
+  await rice.fill('-5');
+  const alert = page.getByRole('alert');
+  await expect.element(alert).toHaveTextContent('Sell-out: Ivy Lane Grocers: Rice is 0, because "-5" is not taken.');
+  await cell('Sell-out: Juniper Café: Rice').fill('7');
+  await expect.element(rice).toHaveValue('0');
+  await expect.element(alert).toBeInTheDocument();
+  await rice.fill('5');
+  await expect.element(alert).not.toBeInTheDocument();
+});
+
 test('without a network a plan opens as it was last saved, and takes figures', async () => {
   const suite = start();
   await open(SalesPlanningComponent);

@@ -30,7 +30,15 @@ import { WholeFiguresDirective } from '../../../core/whole-figures.ts';
 import { DashboardService } from '../../engine/dashboard-service.ts';
 import { columnIn, numberIn, readFigure, textIn } from '../../engine/rows.ts';
 import { AttachmentCells } from './attachments.ts';
-import { DefinedCellTotals, QVRowTotalPipe, totalRowCount, type GroupTotal } from './totals.ts';
+import { DefinedCellTotals, isPlannedFigure, QVRowTotalPipe, totalRowCount, type GroupTotal } from './totals.ts';
+
+/** A figure that has changed in a planning grid. The row has it already. */
+export interface CellChange {
+  row: DashboardRow;
+  column: string;
+  /** Says why the typed text is not taken; empty if it is. */
+  refusal: string;
+}
 
 /** A cell whose button or link was pressed. */
 export interface CellAction {
@@ -143,8 +151,7 @@ export class QVTableComponent {
   /** The chosen row, or null when the user has taken the choice back. */
   readonly onRowSelect = output<DashboardRow | null>();
   readonly upDatedDefinedCellTotal = output<GroupTotal>();
-  /** A figure of a planning grid has changed; the row has it already. */
-  readonly cellChange = output<{ row: DashboardRow; column: string }>();
+  readonly cellChange = output<CellChange>();
 
   protected readonly check = mdiCheck;
   protected readonly selection = new SelectionModel<DashboardRow>();
@@ -267,7 +274,13 @@ export class QVTableComponent {
   protected setTypedText(text: string, row: DashboardRow, columnIndex: number): void {
     this.editedCell.set({ row, columnIndex, text });
     this.setChangeValue(text, row, columnIndex);
-    this.cellChange.emit({ row, column: this.displayColNameLst()[columnIndex]! });
+    const { name, display, inputType } = this._displayedColumns()[columnIndex]!;
+    const cell = `${row[this.displayColNameLst()[0]!]}: ${display}`;
+    const refusal =
+      inputType === 'number' && !isPlannedFigure(text)
+        ? `${cell} is 0, because "${text}" is not taken. Please enter a figure that is not below 0.`
+        : '';
+    this.cellChange.emit({ row, column: name, refusal });
   }
   protected leaveCell(): void {
     this.editedCell.set(null);

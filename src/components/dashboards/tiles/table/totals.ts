@@ -4,8 +4,11 @@ import type { DashboardRow, TableColumn } from '../../../../contract/index.ts';
 
 const numberOf = (value: unknown): number => Number(value) || 0;
 
-/** A figure that was typed or pasted: "1,234", "2,5". Any other text counts as 0, and so does a negative one. */
-const readTyped = (text: string): number => (/^[\p{Nd}\s.,٫٬'’]+$/u.test(text) ? numberOf(cleanNumber(text, 3)) : 0);
+/** Whether a planning grid takes a typed or pasted text: "1,234", "2,5", or nothing, which counts as 0. */
+export const isPlannedFigure = (text: string): boolean => /^[\p{Nd}\s.,٫٬'’]*$/u.test(text);
+
+/** A figure that was typed or pasted. A text that the grid does not take counts as 0, also a negative figure. */
+const readTyped = (text: string): number => (isPlannedFigure(text) ? numberOf(cleanNumber(text, 3)) : 0);
 
 /**
  * Each value column (hidden) stands between others of the same product: two before it the entered figure, then the
