@@ -60,8 +60,14 @@ export async function openWebKitPage(browser, { width, height, without = [] }) {
   };
   process.once('exit', end);
   try {
-    // Some computers have a language without a valid tag. Here the browser calls it "C".
-    const { driver, address } = await startDriver({ ...process.env, DISPLAY: name, LC_ALL: 'C.UTF-8' });
+    const { driver, address } = await startDriver({
+      ...process.env,
+      DISPLAY: name,
+      // Some computers have a language without a valid tag. Here the browser calls it "C".
+      LC_ALL: 'C.UTF-8',
+      // Without a graphics card, drawing in layers takes half of the browser's time.
+      WEBKIT_DISABLE_COMPOSITING_MODE: '1',
+    });
     started.push(driver);
     const args = ['--automation', '--full-screen', ...without.map((feature) => `--features=-${feature}`)];
     const { sessionId } = await send(`${address}/session`, 'POST', {
