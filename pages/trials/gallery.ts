@@ -2,6 +2,7 @@ import { VeltoGlobal } from '../../src/base/index.ts';
 import { h } from '../../src/kit/elements.ts';
 import { setDeviceDetails } from '../../src/app/device.ts';
 import { chooseTheme, switchTheme, type DeviceClass } from '../../src/styles/index.ts';
+import '../../src/signin/forms/sign-in.css';
 
 /**
  * The style classes on sample elements. The page shows itself once more in a window of the chosen size, as the chosen
@@ -187,7 +188,7 @@ const scenes: Record<string, () => Node[]> = {
       Modules:
         'factoryIcon warehouseIcon officeIcon SFAIcon MFGIcon SCMIcon WMSIcon BIIcon FINIcon ADMIcon RNDIcon PITIcon SYSIcon TRVIcon veltoIcon appSwitch',
       'Row actions': 'actionViewLbl actionAddLbl actionEditLbl actionReportLbl actionProcessLbl',
-      'The user': 'logouticon settingIcon myPlacesIcon myActivityIcon mobIcon tabIcon assistantIcon',
+      'The user': 'logouticon settingIcon myPlacesIcon myActivityIcon assistantIcon',
     }).map(([name, classes]) => named(name, row(...classes.split(' ').map((style) => button(style))))),
   ],
   fields: () =>
