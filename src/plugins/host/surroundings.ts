@@ -57,7 +57,7 @@ export const appSurroundings: Surroundings = {
   createDetailForm: (details, settings) => new DetailPanel(details, settings),
   async prepare() {
     const form = import('./detail-panel.ts');
-    await sheets.ContentPluginSheet.ensureInjected();
+    await Promise.all([sheets.ContentPluginSheet, sheets.BoxedFieldsSheet].map((sheet) => sheet.ensureInjected()));
     ({ DetailPanel } = await form);
   },
   listenToPhone: (onDocument) => listenToPush('UPLOAD_DELEGATE', (data) => onDocument(String(data ?? ''))),

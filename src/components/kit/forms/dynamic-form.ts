@@ -35,8 +35,7 @@ import { createForm, type FormField } from './form-field.ts';
   changeDetection: ChangeDetectionStrategy.Eager,
   styles: `
     .qv-field-label {
-      margin-bottom: 4px;
-      font-weight: 600;
+      margin-bottom: 2px;
     }
     .qv-field-box {
       display: flex;
