@@ -44,7 +44,7 @@ export abstract class FilledPage extends WallToWallPanel {
   ) {
     super(title);
     this.screenKey = 'M_Survey';
-    sheets.FieldWorkSheet.ensureInjected().catch(tellFailure);
+    for (const sheet of [sheets.FieldWorkSheet, sheets.BoxedFieldsSheet]) sheet.ensureInjected().catch(tellFailure);
     this.setSurveyFooter();
     this.nextButton.addEventListener('click', () => this.showMissing(this.page.missing));
   }
