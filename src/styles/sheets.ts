@@ -17,7 +17,7 @@ import iosDefault from './sheets/ios-default.css?url';
 import iosPhone from './sheets/ios-phone.css?url';
 import iosRed from './sheets/ios-red.css?url';
 import iosTablet from './sheets/ios-tablet.css?url';
-import notification from './sheets/notification.css?url';
+import notification from './sheets/served/notification.css?url';
 import orange from './sheets/orange.css?url';
 import orangeLoginBar from './sheets/orange-login-bar.css?url';
 import percentChart from './sheets/percent-chart.css?url';
