@@ -42,7 +42,10 @@ export function writeCentreText(chart: Chart, text: string): void {
   );
 }
 
-/** Writes the values of a chart: beside horizontal bars, above others, in the middle of slices. */
+/**
+ * Writes the values of a chart: beside horizontal bars, above others, in the middle of slices. A value that has no room
+ * beside its bar stands in the bar, because the edge would cut it.
+ */
 export function writeValues(chart: Chart, textAt: (series: number, index: number) => string): void {
   const isRound = ['pie', 'doughnut', 'polarArea'].includes((chart.config as ChartConfiguration).type);
   const isHorizontal = chart.options.indexAxis === 'y';
@@ -54,6 +57,7 @@ export function writeValues(chart: Chart, textAt: (series: number, index: number
         const room = (element as unknown as { width?: number }).width ?? Infinity;
         const { width } = chart.ctx.measureText(text);
         if (isRound) write(text, x!, y!, '#fff');
+        else if (isHorizontal && x! + 6 + width > chart.width) write(text, x! - width / 2 - 6, y!, '#fff');
         else if (isHorizontal) write(text, x! + width / 2 + 6, y!);
         else if (width <= room + 4) write(text, x!, y! - 10);
       });
