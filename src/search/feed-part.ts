@@ -8,6 +8,7 @@ import { loadTags, tagNews, tagsOf } from './model/record-tags.ts';
 import { compileQuery, Scope } from './model/scope.ts';
 import { SettingsStore } from './model/settings.ts';
 import { createTool, showCount } from './panel/tool.ts';
+import './search.css';
 import { SmartFilter } from './side-panel/row-filter.ts';
 import { TagHandler, tagMark } from './tags/tag-popup.ts';
 
@@ -152,7 +153,7 @@ class SearchPart implements FeedPart {
 
 /** Returns the function that creates the part, once the sheet has loaded. The feed loads its object meanwhile. */
 export async function loadSearchPart(): Promise<(host: FeedHost) => FeedPart> {
-  await sheets.SearchSheet.ensureInjected();
+  await sheets.BoxedFieldsSheet.ensureInjected();
   return (host) => new SearchPart(host);
 }
 
@@ -160,7 +161,7 @@ export async function loadSearchPart(): Promise<(host: FeedHost) => FeedPart> {
 export function createSmartFilter(list: RowList, owner: object): RowFilter {
   const store = new SettingsStore(list.details.objName);
   const filter = new SmartFilter(list, owner, store);
-  void sheets.SearchSheet.ensureInjected();
+  void sheets.BoxedFieldsSheet.ensureInjected();
   store.load().then(
     () => filter.refresh(),
     (error) => writeLog(`Filters are missing: ${messageOf(error)}`),

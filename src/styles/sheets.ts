@@ -23,7 +23,6 @@ import orangeLoginBar from './sheets/orange-login-bar.css?url';
 import percentChart from './sheets/percent-chart.css?url';
 import red from './sheets/red.css?url';
 import redLoginBar from './sheets/red-login-bar.css?url';
-import search from './sheets/search.css?url';
 import smallScreen from './sheets/small-screen.css?url';
 import { SheetResource } from './sheet.ts';
 
@@ -67,8 +66,7 @@ export const sheets = {
   CalendarSheet: new SheetResource(calendar),
   FieldWorkSheet: new SheetResource(fieldWork),
   ContentPluginSheet: new SheetResource(contentPlugin),
-  SearchSheet: new SheetResource(search),
-  /** For the fields of reports. The sheet of search contains these rules too. */
+  /** For fields outside the editor: of search, of reports and of popups. */
   BoxedFieldsSheet: new SheetResource(boxedFields),
   DashboardSheet: new SheetResource(dashboard),
   PercentChartSheet: new SheetResource(percentChart),
