@@ -148,3 +148,32 @@ test('a chart keeps its drawing while its screen is out of the page', async () =
   await new Promise(requestAnimationFrame);
   expect(view.chart!.canvas.toDataURL()).toBe(drawing);
 });
+
+test('a chart of a thousand bars is drawn where it is scrolled to, and whole in its picture', async () => {
+  const scroller = document.createElement('div');
+  scroller.style.cssText = 'height: 300px; overflow: auto';
+  place.style.height = '24000px';
+  place.replaceWith(scroller);
+  scroller.append(place);
+  const data = Array.from({ length: 1000 }, (_, index) => 500 + index);
+  const onSelect = vi.fn<(mark: ChartMark) => void>();
+  const series = [{ data, backgroundColor: '#ff0000' }];
+  await view.draw({ ...sales, kind: 'horizontalBar', labels: data.map(String), series, onSelect });
+  const canvas = place.querySelector('canvas')!;
+  for (const index of [700, 3, 999]) {
+    const bar = view.chart!.getDatasetMeta(0).data[index]!;
+    scroller.scrollTop = bar.y - 150;
+    await new Promise((done) => setTimeout(done, 100));
+    const { top, left } = canvas.getBoundingClientRect();
+    const y = place.getBoundingClientRect().top + bar.y - top;
+    const scale = canvas.width / canvas.offsetWidth;
+    const colour = canvas.getContext('2d')!.getImageData((bar.x - 20) * scale, y * scale, 1, 1).data;
+    expect([...colour]).toEqual([255, 0, 0, 255]);
+    canvas.dispatchEvent(new MouseEvent('click', { clientX: left + bar.x - 20, clientY: top + y, bubbles: true }));
+    await vi.waitFor(() => expect(onSelect).toHaveBeenLastCalledWith(expect.objectContaining({ index })));
+  }
+  expect(canvas.height).toBeLessThan(5000);
+  const picture = await createImageBitmap((await view.toPng())!);
+  expect(picture.height / picture.width).toBeCloseTo(24000 / 300, 0);
+  expect(canvas.height).toBeLessThan(5000);
+});

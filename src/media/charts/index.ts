@@ -1,5 +1,6 @@
 import type { Chart, ChartDataset, ChartOptions, Plugin } from 'chart.js';
 import { perTask } from '../../base/index.ts';
+import type { ChartPlatform } from './platform.ts';
 
 export { writeCentreText, writeValues } from './texts.ts';
 
@@ -93,11 +94,14 @@ export class ChartView {
     this.chart?.update('none');
     const canvas = this.chart?.canvas;
     if (!canvas?.width || !canvas.height) return Promise.resolve(null);
+    const platform = this.chart!.platform as ChartPlatform;
+    platform.showWhole(this.chart!, true);
     const copy = Object.assign(document.createElement('canvas'), { width: canvas.width, height: canvas.height });
     const context = copy.getContext('2d')!;
     context.fillStyle = '#fff';
     context.fillRect(0, 0, copy.width, copy.height);
     context.drawImage(canvas, 0, 0);
+    platform.showWhole(this.chart!, false);
     return new Promise((done) => copy.toBlob(done, 'image/png'));
   }
 

@@ -5,7 +5,6 @@ import {
   BubbleController,
   CategoryScale,
   Chart,
-  DomPlatform,
   DoughnutController,
   Filler,
   Legend,
@@ -30,6 +29,7 @@ import {
 import { color, merge } from 'chart.js/helpers';
 import { figureLanguage, perTask } from '../../base/index.ts';
 import { chartColour, type ChartKind, type ChartMark, type Drawing } from './index.ts';
+import { ChartPlatform, createPartPlugin } from './platform.ts';
 import { writeCentreText, writeValues } from './texts.ts';
 
 Chart.register(
@@ -334,16 +334,6 @@ const readLook = perTask((element: HTMLElement) => {
   return { ink: tokenOf('--ink-soft', '#52606d'), line: tokenOf('--line', '#dde2e8'), font };
 });
 
-/**
- * Keeps the drawing of a chart while its screen lies behind another one. Without this, the library clears the chart
- * when its element leaves the page, and draws it again when the user comes back.
- */
-class LastingPlatform extends DomPlatform {
-  override addEventListener(...[chart, type, listener]: Parameters<DomPlatform['addEventListener']>): void {
-    if (type !== 'detach') super.addEventListener(chart, type, listener);
-  }
-}
-
 /** Puts a line of text below a chart, which gives it room. */
 function withNote(chart: HTMLElement, text: string): HTMLElement {
   const [column, note] = [document.createElement('div'), document.createElement('p')];
@@ -381,8 +371,12 @@ export function createChart(container: HTMLElement, drawing: Drawing): Chart {
       })),
     },
     options: merge(optionsOf(drawing, ink, line), drawing.options ?? {}),
-    plugins: [...(drawing.values || drawing.centreText ? [textPlugin(drawing)] : []), ...(drawing.plugins ?? [])],
-    platform: LastingPlatform,
+    plugins: [
+      createPartPlugin(),
+      ...(drawing.values || drawing.centreText ? [textPlugin(drawing)] : []),
+      ...(drawing.plugins ?? []),
+    ],
+    platform: ChartPlatform,
   } as ChartConfiguration);
   makeSelectable(chart, drawing);
   return chart;
