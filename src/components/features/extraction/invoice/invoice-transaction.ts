@@ -26,6 +26,7 @@ import { KeptWork } from '../../../core/kept-work.ts';
 import { MessageComponent } from '../../../core/message.ts';
 import { page } from '../../../core/page.ts';
 import { compDataOf, type PluginComponent } from '../../../core/plugin-host.ts';
+import { textScale } from '../../../core/text-size.ts';
 import { DocumentDeskComponent } from '../documents/document-desk.ts';
 import { DocumentViewComponent } from '../documents/document-view.ts';
 import { moveFocus } from '../documents/line-keys.ts';
@@ -66,11 +67,11 @@ export class InvoiceTransactionComponent implements OnInit, PluginComponent {
   readonly selected = output<unknown>();
 
   protected readonly titleOf = titleOf;
-  /** True if the screen is too narrow for a table. */
+  /** True if the screen is too narrow for a table, or the text too large: the edge would cut amounts. */
   protected readonly isNarrow = toSignal(
     inject(BreakpointObserver)
       .observe('(max-width: 599px)')
-      .pipe(map(({ matches }) => matches)),
+      .pipe(map(({ matches }) => matches || textScale() > 1.3)),
     { initialValue: false },
   );
   protected readonly docDetails = signal<ShownDocument | null>(null);

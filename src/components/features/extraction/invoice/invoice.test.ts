@@ -1,5 +1,5 @@
 import { show, startPage } from '../../../core/for-tests.ts';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { documentsOf } from '../../../../../server/company/documents.ts';
 import { extract, extractionOf } from '../../../../../server/company/extraction.ts';
@@ -89,6 +89,20 @@ test('figures are sent as the document writes them, and one without lines says w
   await openWith({ lines: [{ item: 'F405', quantity: '12,5' }] });
   await page.getByRole('button', { name: 'Send' }).click();
   await expect.poll(() => showAlert.mock.calls).toEqual([['1 row of Fax.pdf is entered.']]);
+});
+
+test('large text makes cards of the lines, whose amounts no edge cuts', async () => {
+  const root = document.documentElement;
+  const [width, height] = [innerWidth, innerHeight];
+  await page.viewport(1280, 800);
+  onTestFinished(async () => {
+    root.style.fontSize = '';
+    await page.viewport(width, height);
+  });
+  expect((await open('Ellery 2041.pdf')).querySelector('.qv-cards')).toBeNull();
+  root.style.fontSize = '200%';
+  await new Promise(requestAnimationFrame);
+  expect((await open('Ellery 2041.pdf')).querySelector('.qv-cards')).not.toBeNull();
 });
 
 test('the lines of all pages are read', async () => {
