@@ -2,6 +2,7 @@ import { VeltoGlobal } from '../../src/base/index.ts';
 import { h } from '../../src/kit/elements.ts';
 import { setDeviceDetails } from '../../src/app/device.ts';
 import { chooseTheme, switchTheme, type DeviceClass } from '../../src/styles/index.ts';
+import '../../src/home/slide-menu/slide-menu.css';
 import '../../src/signin/forms/sign-in.css';
 
 /**
