@@ -119,9 +119,10 @@ export class ChartView {
  */
 const palette = ['#1b9e8f', '#b0427a', '#7a6fd0', '#d1a400', '#4c9bd6', '#8a5a3c', '#5f9e3a', '#66727f'];
 
-/** The theme's own colour, and its opposite: orange beside blue, blue beside orange or red. */
+/** The contents' own colour, and its opposite: orange beside blue or black, blue beside orange. */
 const readThemeColours = perTask(() => {
-  const theme = getComputedStyle(document.documentElement);
+  // In the red set only the page is red, and its contents are not: a red bar would look like a fault.
+  const theme = getComputedStyle(document.body);
   const own = (theme.getPropertyValue('--primary') || theme.getPropertyValue('--theme')).trim() || '#1a63d6';
   const [red = 0, , blue = 0] = (own.match(/[\da-f]{2}/gi) ?? []).map((part) => parseInt(part, 16));
   return [own, blue < red ? '#1a63d6' : '#e07a1f'];
