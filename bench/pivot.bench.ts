@@ -119,9 +119,9 @@ export const rows: BenchRow[] = [
   },
   {
     name: 'Longest frame while a grouped grid of 100,000 rows scrolls',
-    limit: 50,
+    limit: 34,
     unit: 'ms',
     figure: () => longestFrame(() => open(['REGION'])),
   },
-  { name: 'Longest frame while one of its groups opens or closes', limit: 50, unit: 'ms', figure: openRows },
+  { name: 'Longest frame while one of its groups opens or closes', limit: 34, unit: 'ms', figure: openRows },
 ];

@@ -1,66 +1,106 @@
-import type { MemberColumn } from './table.ts';
+import { zeros, type MemberColumn } from './table.ts';
 
 /** A code below `count` for each row of the data. */
 type RowCodes = Pick<MemberColumn, 'codes'> & { count: number };
 
+/** Rows in groups that stand one after the other. */
+interface GroupedRows {
+  rows: number[];
+  /** The index at which each group begins; a last entry holds the number of rows. */
+  starts: number[];
+}
+
 /**
- * Sorts rows by their codes. Counting them is fast, since the codes are few; rows with the same code keep their order.
+ * Groups rows by their codes. Counting them is fast, since the codes are few; rows with the same code keep their order.
  */
-function sortByCode(rows: Int32Array, { codes, count }: RowCodes): Int32Array {
-  const nextIndex = new Int32Array(count + 1);
+function groupByCode(rows: readonly number[], { codes, count }: RowCodes): GroupedRows {
+  const nextIndex = zeros(count + 1);
   for (let index = 0; index < rows.length; index++) nextIndex[codes[rows[index]!]! + 1]!++;
   for (let code = 0; code < count; code++) nextIndex[code + 1]! += nextIndex[code]!;
-  const sorted = new Int32Array(rows.length);
+  const starts = nextIndex.filter((start, code) => start !== nextIndex[code + 1]);
+  const sorted = zeros(rows.length);
   for (let index = 0; index < rows.length; index++) {
     const row = rows[index]!;
     sorted[nextIndex[codes[row]!]!++] = row;
   }
-  return sorted;
+  return { rows: sorted, starts };
 }
-export const sortByMember = (rows: Int32Array, { codes, texts }: MemberColumn): Int32Array =>
-  sortByCode(rows, { codes, count: texts.length });
+export const sortByMember = (rows: readonly number[], { codes, texts }: MemberColumn): number[] =>
+  groupByCode(rows, { codes, count: texts.length }).rows;
 
 /** Sorting once by more codes than these takes longer than sorting by two columns one after the other. */
 const mostCodes = 2 ** 16;
 
 /** Joins neighbouring columns into one with a code for each pair of their members, so that fewer sorts are needed. */
 function joinColumns(fields: readonly MemberColumn[]): RowCodes[] {
-  const joined: RowCodes[] = [];
+  const joined: { codes: number[]; count: number }[] = [];
   for (const { codes, texts } of fields) {
     const last = joined.at(-1);
     const count = texts.length;
     if (!last || last.count * count > mostCodes) {
-      joined.push({ codes, count });
+      joined.push({ codes: codes.slice(), count });
       continue;
     }
-    const pairs = new Int32Array(codes.length);
-    for (let row = 0; row < codes.length; row++) pairs[row] = last.codes[row]! * count + codes[row]!;
-    joined[joined.length - 1] = { codes: pairs, count: last.count * count };
+    for (let row = 0; row < codes.length; row++) last.codes[row] = last.codes[row]! * count + codes[row]!;
+    last.count *= count;
   }
   return joined;
 }
 
+/** Divides groups of rows wherever the code changes from one row to the next. Takes and returns their `starts`. */
+function divide(rows: readonly number[], starts: readonly number[], codes: readonly number[]): number[] {
+  const divided: number[] = [];
+  for (let group = 0; group < starts.length - 1; group++) {
+    let lastCode = -1;
+    for (let index = starts[group]!; index < starts[group + 1]!; index++) {
+      const code = codes[rows[index]!]!;
+      if (code !== lastCode) divided.push(index);
+      lastCode = code;
+    }
+  }
+  divided.push(rows.length);
+  return divided;
+}
+
 /**
  * The groups of a report's rows, or of its columns, by their numbers. Group 0 holds all rows of the data (level 0). The
- * groups of the first field follow (level 1), then those of the second one, and so on.
+ * groups of the first field follow (level 1), then those of the second one, and so on. The groups of the lowest level
+ * are leaves: they are also counted from 0 on their own.
  */
 export class Axis {
   /** Numbers of the data's rows, sorted by the fields, so that the rows of each group stand together. */
-  readonly sortedRows: Int32Array;
+  readonly sortedRows: readonly number[];
+  /** Where each leaf begins in `sortedRows`; a last entry holds the number of rows. */
+  readonly leafStarts: readonly number[];
   /** The first group of each level; a last entry holds the number of all groups. */
   readonly firstGroups: number[] = [0, 1];
-  /** By level: where each group begins in `sortedRows`; a last entry holds the number of rows. */
-  private readonly rowStarts: Int32Array[];
+  /** The first row of each leaf, which has the members of the leaf and of the groups above it. */
+  private readonly leafRows: readonly number[];
+  /** By level: the first leaf of each group; a last entry holds the number of leaves. */
+  private readonly firstLeaves: (readonly number[])[];
   /** By level: where the children of each group begin within the next level; a last entry holds their number. */
-  private readonly childStarts: Int32Array[] = [];
+  private readonly childStarts: (readonly number[])[] = [];
 
   constructor(
-    rows: Int32Array,
+    rows: readonly number[],
     readonly fields: readonly MemberColumn[],
   ) {
-    this.sortedRows = joinColumns(fields).reduceRight(sortByCode, rows);
-    this.rowStarts = [Int32Array.of(0, rows.length)];
-    for (const { codes } of fields) this.divide(codes);
+    // Rows are sorted by the first column last, so that its order counts most. The other columns divide its groups.
+    const [first, ...others] = joinColumns(fields);
+    const presorted = others.reduceRight((ordered, column) => groupByCode(ordered, column).rows, rows);
+    const sorted = first ? groupByCode(presorted, first) : { rows, starts: [0, rows.length] };
+    this.sortedRows = sorted.rows;
+    this.leafStarts = others.reduce((starts, { codes }) => divide(sorted.rows, starts, codes), sorted.starts);
+    this.leafRows = this.leafStarts.slice(0, -1).map((start) => sorted.rows[start]!);
+    this.firstLeaves = [[0, this.leafRows.length]];
+    for (const { codes } of fields) {
+      const parents = this.firstLeaves.at(-1)!;
+      const children = divide(this.leafRows, parents, codes);
+      let lastChild = 0;
+      this.childStarts.push(parents.map((leaf) => (lastChild = children.indexOf(leaf, lastChild))));
+      this.firstLeaves.push(children);
+      this.firstGroups.push(this.count + children.length - 1);
+    }
   }
 
   get depth(): number {
@@ -77,11 +117,17 @@ export class Axis {
     return level;
   }
 
-  /** Where a group begins and ends in `sortedRows`, the end exclusive. */
-  rangeOf(group: number): [number, number] {
+  /** First and last leaf of a group, the latter exclusive. */
+  leavesOf(group: number): [number, number] {
     const level = this.levelOf(group);
     const index = group - this.firstGroups[level]!;
-    return [this.rowStarts[level]![index]!, this.rowStarts[level]![index + 1]!];
+    return [this.firstLeaves[level]![index]!, this.firstLeaves[level]![index + 1]!];
+  }
+
+  /** Where a group begins and ends in `sortedRows`, the end exclusive. */
+  rangeOf(group: number): [number, number] {
+    const [first, last] = this.leavesOf(group);
+    return [this.leafStarts[first]!, this.leafStarts[last]!];
   }
 
   /** First and last group below a group, the latter exclusive; none below a group of the last field. */
@@ -95,7 +141,7 @@ export class Axis {
 
   /** Members from the first field down to the group's own. */
   pathOf(group: number): string[] {
-    const row = this.sortedRows[this.rangeOf(group)[0]]!;
+    const row = this.leafRows[this.leavesOf(group)[0]]!;
     return this.fields.slice(0, this.levelOf(group)).map(({ codes, texts }) => texts[codes[row]!]!);
   }
   memberOf(group: number): string {
@@ -103,7 +149,7 @@ export class Axis {
   }
   /** Number of the group's own member in its column. */
   codeOf(group: number): number {
-    return this.fields[this.levelOf(group) - 1]!.codes[this.sortedRows[this.rangeOf(group)[0]]!]!;
+    return this.fields[this.levelOf(group) - 1]!.codes[this.leafRows[this.leavesOf(group)[0]]!]!;
   }
 
   /** The group of a path; undefined when the data no longer has it. */
@@ -120,39 +166,12 @@ export class Axis {
     return group;
   }
 
-  /**
-   * The group of the last field that each row of the data belongs to, counted from the first group of that field.
-   * Without fields all rows belong to group 0.
-   */
-  leafByRow(rowCount: number): Int32Array {
-    const leafByRow = new Int32Array(rowCount);
-    if (!this.depth) return leafByRow;
-    const starts = this.rowStarts.at(-1)!;
-    for (let leaf = 0; leaf < starts.length - 1; leaf++)
-      for (let index = starts[leaf]!; index < starts[leaf + 1]!; index++) leafByRow[this.sortedRows[index]!] = leaf;
+  /** The leaf that each row of the data belongs to. */
+  leafByRow(rowCount: number): number[] {
+    const leafByRow = zeros(rowCount);
+    for (let leaf = 1; leaf < this.leafRows.length; leaf++)
+      for (let index = this.leafStarts[leaf]!; index < this.leafStarts[leaf + 1]!; index++)
+        leafByRow[this.sortedRows[index]!] = leaf;
     return leafByRow;
-  }
-
-  /** Adds a level: divides the groups of the lowest one by the codes of the next field. */
-  private divide(codes: Int32Array): void {
-    const { sortedRows } = this;
-    const parentStarts = this.rowStarts.at(-1)!;
-    const starts = new Int32Array(sortedRows.length + 1);
-    const childStarts = new Int32Array(parentStarts.length);
-    let count = 0;
-    for (let parent = 0; parent < parentStarts.length - 1; parent++) {
-      childStarts[parent] = count;
-      let lastCode = -1;
-      for (let index = parentStarts[parent]!; index < parentStarts[parent + 1]!; index++) {
-        const code = codes[sortedRows[index]!]!;
-        if (code !== lastCode) starts[count++] = index;
-        lastCode = code;
-      }
-    }
-    childStarts[parentStarts.length - 1] = count;
-    starts[count] = sortedRows.length;
-    this.rowStarts.push(starts.subarray(0, count + 1));
-    this.childStarts.push(childStarts);
-    this.firstGroups.push(this.firstGroups.at(-1)! + count);
   }
 }

@@ -1,6 +1,6 @@
 import type { Axis } from './axis.ts';
 import type { ReportMeasure } from './report.ts';
-import type { DataTable } from './table.ts';
+import { zeros, type DataTable } from './table.ts';
 
 interface Calculation {
   /** Name for the user. It stands before the name of the column: "Sum of Amount". */
@@ -30,41 +30,41 @@ export function calculationOf({ aggregation }: ReportMeasure): string | undefine
 
 /** The values that a measure adds up or compares: one for each row of the data, NaN where it has none. */
 interface MeasureValues {
-  values: Float64Array;
+  values: readonly number[];
   calculation: Calculation;
 }
 
 /** Totals of one measure for all groups of an axis, with the number of values in each. */
 class GroupTotals {
-  readonly totals: Float64Array;
-  readonly counts: Int32Array;
+  readonly totals: number[];
+  readonly counts: number[];
 
   constructor(
     private readonly axis: Axis,
-    private readonly measure: MeasureValues,
+    private readonly calculation: Calculation,
   ) {
-    this.totals = new Float64Array(axis.count);
-    this.counts = new Int32Array(axis.count);
+    this.totals = zeros(axis.count);
+    this.counts = zeros(axis.count);
   }
 
   /** Adds a value, or the total of `count` values, to a group. NaN is left out. */
   add(group: number, value: number, count: number): void {
-    const { totals, counts, measure } = this;
+    const { totals, counts, calculation } = this;
     if (Number.isNaN(value)) return;
-    totals[group] = counts[group] ? measure.calculation.fold(totals[group]!, value) : value;
+    totals[group] = counts[group] ? calculation.fold(totals[group]!, value) : value;
     counts[group]! += count;
   }
 
   /** Figures of all groups. Values were added to the lowest groups only; here they go up to those above. */
-  finish(): Float64Array {
-    const { axis, totals, counts, measure } = this;
+  finish(): readonly number[] {
+    const { axis, totals, counts, calculation } = this;
     for (let level = axis.depth - 1; level >= 0; level--)
       for (let group = axis.firstGroups[level]!; group < axis.firstGroups[level + 1]!; group++) {
         const [first, last] = axis.childrenOf(group);
         for (let child = first; child < last; child++)
           if (counts[child]) this.add(group, totals[child]!, counts[child]!);
       }
-    const { finish } = measure.calculation;
+    const { finish } = calculation;
     for (let group = 0; group < totals.length; group++)
       totals[group] = !counts[group] ? NaN : finish ? finish(totals[group]!, counts[group]!) : totals[group]!;
     return totals;
@@ -79,11 +79,11 @@ const mostCachedFigures = 1_000_000;
 /** Calculates the figures of a report, for one row or one column at a time. NaN stands where there is no value. */
 export class Figures {
   private readonly measureValues: MeasureValues[];
-  private readonly columnLeafByRow: Int32Array;
-  private readonly figuresByRow = new Map<number, Float64Array[]>();
+  private readonly columnLeafByRow: readonly number[];
+  private readonly figuresByRow = new Map<number, (readonly number[])[]>();
 
   constructor(
-    table: DataTable,
+    private readonly table: DataTable,
     private readonly rows: Axis,
     private readonly columns: Axis,
     measures: readonly ReportMeasure[],
@@ -94,7 +94,7 @@ export class Figures {
       const column = table.find(measure.uniqueName);
       const read = name === 'count' ? table.presenceOf : table.numbersOf;
       return {
-        values: name && column !== undefined ? read.call(table, column) : new Float64Array(table.rows.length).fill(NaN),
+        values: name && column !== undefined ? read.call(table, column) : zeros(table.rows.length).fill(NaN),
         calculation: calculations[name ?? 'sum']!,
       };
     });
@@ -102,31 +102,31 @@ export class Figures {
 
   hasDecimals(measure: number): boolean {
     const { values, calculation } = this.measureValues[measure]!;
-    return calculation === calculations.average || values.some((value) => value % 1);
+    return calculation === calculations.average || this.table.hasDecimals(values);
   }
 
   /** Numbers of the data's rows that a figure is made of, in the order of the data. */
-  recordsOf(rowGroup: number, columnGroup: number): Int32Array {
-    const [first, last] = leavesBelow(this.columns, columnGroup);
-    const records = this.rows.sortedRows.subarray(...this.rows.rangeOf(rowGroup)).filter((row) => {
+  recordsOf(rowGroup: number, columnGroup: number): readonly number[] {
+    const [first, last] = this.columns.leavesOf(columnGroup);
+    const records = this.rows.sortedRows.slice(...this.rows.rangeOf(rowGroup)).filter((row) => {
       const column = this.columnLeafByRow[row]!;
       return column >= first && column < last;
     });
-    return records.sort();
+    return records.sort((one, other) => one - other);
   }
 
   /** Figures of one group of rows by measure, each for all groups of columns. */
-  ofRow(group: number): Float64Array[] {
+  ofRow(group: number): (readonly number[])[] {
     let figures = this.figuresByRow.get(group);
     if (figures) return figures;
     const { columns, rows, columnLeafByRow } = this;
     const [from, to] = rows.rangeOf(group);
     const firstLeaf = columns.firstGroups[columns.depth]!;
-    figures = this.measureValues.map((measure) => {
-      const totals = new GroupTotals(columns, measure);
+    figures = this.measureValues.map(({ values, calculation }) => {
+      const totals = new GroupTotals(columns, calculation);
       for (let index = from; index < to; index++) {
         const row = rows.sortedRows[index]!;
-        totals.add(firstLeaf + columnLeafByRow[row]!, measure.values[row]!, 1);
+        totals.add(firstLeaf + columnLeafByRow[row]!, values[row]!, 1);
       }
       return totals.finish();
     });
@@ -136,32 +136,25 @@ export class Figures {
   }
 
   /** Figures of one group of columns and one measure, for all groups of rows. */
-  ofColumn(group: number, measure: number): Float64Array {
+  ofColumn(group: number, measure: number): readonly number[] {
     const { columns, rows, columnLeafByRow } = this;
-    const measureValues = this.measureValues[measure]!;
-    const { values } = measureValues;
-    const { sortedRows } = rows;
-    const [first, last] = leavesBelow(columns, group);
-    const totals = new GroupTotals(rows, measureValues);
-    for (let leaf = rows.firstGroups[rows.depth]!; leaf < rows.count; leaf++) {
-      const [from, to] = rows.rangeOf(leaf);
-      for (let index = from; index < to; index++) {
+    const { values, calculation } = this.measureValues[measure]!;
+    const { sortedRows, leafStarts } = rows;
+    const [first, last] = columns.leavesOf(group);
+    const totals = new GroupTotals(rows, calculation);
+    for (let leaf = 0; leaf < leafStarts.length - 1; leaf++) {
+      let [total, count] = [NaN, 0];
+      for (let index = leafStarts[leaf]!; index < leafStarts[leaf + 1]!; index++) {
         const row = sortedRows[index]!;
-        const column = columnLeafByRow[row]!;
-        if (column >= first && column < last) totals.add(leaf, values[row]!, 1);
+        // All rows belong to group 0.
+        if (group && (columnLeafByRow[row]! < first || columnLeafByRow[row]! >= last)) continue;
+        const value = values[row]!;
+        if (Number.isNaN(value)) continue;
+        total = count ? calculation.fold(total, value) : value;
+        count++;
       }
+      totals.add(rows.firstGroups[rows.depth]! + leaf, total, count);
     }
     return totals.finish();
   }
-}
-
-/**
- * First and last group of the last field below a group, the latter exclusive, counted from the first one of that field.
- */
-function leavesBelow(axis: Axis, group: number): [number, number] {
-  let [first, last] = [group, group + 1];
-  for (let level = axis.levelOf(group); level < axis.depth; level++)
-    [first, last] = [axis.childrenOf(first)[0], axis.childrenOf(last - 1)[1]];
-  const firstLeaf = axis.firstGroups[axis.depth]!;
-  return [first - firstLeaf, last - firstLeaf];
 }

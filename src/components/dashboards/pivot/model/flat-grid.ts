@@ -34,7 +34,7 @@ function columnsOf(table: DataTable, view: ReportView): FlatColumn[] {
       name,
       caption: captionOf(view, { uniqueName }),
       isNumber,
-      format: isNumber && measureNames.has(uniqueName) ? figureFormat(table.hasDecimals(name)) : null,
+      format: isNumber && measureNames.has(uniqueName) ? figureFormat(table.hasDecimals(table.numbersOf(name))) : null,
     };
   });
 }
@@ -50,7 +50,7 @@ export class FlatGrid implements PivotGrid {
 
   constructor(
     private readonly table: DataTable,
-    private readonly rows: Int32Array,
+    private readonly rows: readonly number[],
     private readonly view: ReportView,
   ) {
     this.columns = columnsOf(table, view);
@@ -143,7 +143,7 @@ export class FlatGrid implements PivotGrid {
     return String(this.table.rows[this.rows[row]!]![name] ?? '');
   }
 
-  private sort(name: string): Int32Array {
+  private sort(name: string): readonly number[] {
     const column = this.table.membersOf(name);
     if (this.view.sorting?.order !== 'desc') return sortByMember(this.rows, column);
     // The rows are reversed before and after the sort, so that rows of one member keep their order.

@@ -69,7 +69,7 @@ export interface PivotGrid {
   /** The data that a cell belongs to, by the columns' names: its row, or the members of its groups. Null for totals. */
   dataAt(row: number, column: number): DashboardRow | null;
   /** Numbers of the data's rows that a figure is made of; null in a flat grid, which shows these rows itself. */
-  recordsAt(row: number, column: number): Int32Array | null;
+  recordsAt(row: number, column: number): readonly number[] | null;
   /** Returns the report as it is after the group of a row was opened or closed; null for a row without groups. */
   toggle(row: number): ReportView | null;
 }

@@ -29,7 +29,7 @@ class ReportAxis {
 
   constructor(
     table: DataTable,
-    rows: Int32Array,
+    rows: readonly number[],
     fields: ReportField[],
     private readonly view: ReportView,
   ) {
@@ -63,7 +63,7 @@ class ReportAxis {
   }
 
   /** Groups below a group in their order, or by their `figures` in the given order. */
-  childrenOf(group: number, figures?: Float64Array, order?: 'asc' | 'desc'): number[] {
+  childrenOf(group: number, figures?: readonly number[], order?: 'asc' | 'desc'): number[] {
     const [first, last] = this.axis.childrenOf(group);
     const children = Array.from({ length: last - first }, (_, index) => first + index);
     const byMember = this.comparisons[this.axis.levelOf(group)];
@@ -119,7 +119,7 @@ export class GroupedGrid implements PivotGrid {
 
   constructor(
     table: DataTable,
-    rows: Int32Array,
+    rows: readonly number[],
     private readonly view: ReportView,
   ) {
     const { measures } = view;
@@ -217,7 +217,7 @@ export class GroupedGrid implements PivotGrid {
     return members.length ? Object.fromEntries(members) : null;
   }
 
-  recordsAt(row: number, column: number): Int32Array {
+  recordsAt(row: number, column: number): readonly number[] {
     return this.figures.recordsOf(this.visibleRows[row]!, this.visibleColumns[column]?.group ?? 0);
   }
 

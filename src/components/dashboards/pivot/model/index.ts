@@ -33,10 +33,10 @@ function withFields(table: DataTable, view: ReportView): ReportView {
 }
 
 /** Groups the rows for any report, also for one that shows as a plain table, since its chart is drawn of groups. */
-export const createGroups = (table: DataTable, view: ReportView, rows: Int32Array): GroupedGrid =>
+export const createGroups = (table: DataTable, view: ReportView, rows: readonly number[]): GroupedGrid =>
   new GroupedGrid(table, rows, withFields(table, view));
 
-export const createGrid = (table: DataTable, view: ReportView, rows: Int32Array): PivotGrid =>
+export const createGrid = (table: DataTable, view: ReportView, rows: readonly number[]): PivotGrid =>
   view.gridType === 'flat' ? new FlatGrid(table, rows, view) : createGroups(table, view, rows);
 
 export { DataTable, selectRows, type PivotGrid };

@@ -187,6 +187,24 @@ test('a group that was opened alone stays open when the data changes', () => {
   ]);
 });
 
+test('hundreds of customers with their orders stand in order', () => {
+  const orders = Array.from({ length: 600 }, (_, index) => ({
+    CUSTOMER: `Customer ${Math.floor((599 - index) / 2)}`,
+    ORDER: `Order ${index}`,
+    AMOUNT: index,
+  }));
+  const view = viewOf({ rows: [field('CUSTOMER'), field('ORDER')], measures: [field('AMOUNT')] });
+  const lines = textOf(layOut(expandAll(view, true), [], new DataTable(orders, 'dd/MM/yyyy')));
+  expect(lines.slice(1, 5)).toEqual([
+    'Customer 0 | 1,197',
+    '>Order 598 | 598',
+    '>Order 599 | 599',
+    'Customer 1 | 1,193',
+  ]);
+  expect(lines.slice(-3)).toEqual(['>Order 0 | 0', '>Order 1 | 1', 'Grand Total | 1,79,700']);
+  expect(lines).toHaveLength(902);
+});
+
 test('a figure knows its members and its records', () => {
   const grid = gridOf(byRegion);
   expect(grid.dataAt(1, 0)).toEqual({ region: 'North', MONTH: '12/2026' });

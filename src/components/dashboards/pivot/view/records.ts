@@ -26,7 +26,7 @@ export class RecordsComponent {
   protected readonly figureLanguage = figureLanguage;
   readonly table = input.required<DataTable>();
   /** Numbers of the records' rows in the table. */
-  readonly rowNumbers = input.required<Int32Array>();
+  readonly rowNumbers = input.required<readonly number[]>();
   /** The report that shows the figure. */
   readonly report = input.required<ReportView>();
   /** The same report as a plain table: first the fields of the groups, then the measures, then all other columns. */
