@@ -57,7 +57,8 @@ export function keepFiguresWhole(box: HTMLElement): void {
   observeTable();
   // Another table may take the place of the first one.
   new MutationObserver(observeTable).observe(box, { childList: true });
-  let { scrollLeft } = box;
+  // Reading its place here would make the browser arrange the page before the table is complete.
+  let scrollLeft = 0;
   const followScroll = () => {
     if (box.scrollLeft !== scrollLeft) update();
     ({ scrollLeft } = box);

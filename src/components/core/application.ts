@@ -2,6 +2,7 @@ import { OverlayContainer } from '@angular/cdk/overlay';
 import {
   ApplicationRef,
   EnvironmentInjector,
+  ErrorHandler,
   inject,
   provideEnvironmentInitializer,
   provideZonelessChangeDetection,
@@ -15,6 +16,27 @@ let injector: EnvironmentInjector | undefined;
 export function currentApplication(): ApplicationRef {
   if (!injector) throw new Error('The component bundle has not started.');
   return injector.get(ApplicationRef);
+}
+
+let isDrawingSoon = false;
+
+/**
+ * Draws what has changed before the browser paints. By itself the framework waits for a timer, and the browser would
+ * paint a screen between the steps in which it opens.
+ */
+export function drawBeforePaint(): void {
+  if (isDrawingSoon) return;
+  isDrawingSoon = true;
+  queueMicrotask(() => {
+    isDrawingSoon = false;
+    const application = currentApplication();
+    if (application.destroyed) return;
+    try {
+      application.tick();
+    } catch (error) {
+      application.injector.get(ErrorHandler).handleError(error);
+    }
+  });
 }
 
 /** Providers of every application of the bundle, also that of a test. */

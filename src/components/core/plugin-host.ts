@@ -12,6 +12,7 @@ import {
 } from '@angular/core';
 import { afterPaint } from '../../base/index.ts';
 import type { ComponentData, ComponentInstance, PluginConfig, PluginEmitter } from '../../contract/index.ts';
+import { drawBeforePaint } from './application.ts';
 import { closeOverlaysOf } from './open-overlay.ts';
 
 /** A component that the page can open by its name. */
@@ -94,6 +95,7 @@ export class PluginHost {
     this.openComponents.push(opened);
     this.application.attachView(opened.component.hostView);
     opened.component.instance.init?.();
+    drawBeforePaint();
     return opened.component.instance;
   }
 

@@ -22,6 +22,9 @@ async function ask<Answer>(question: PageQuestion): Promise<{ text: string; answ
 export const askForJson = async <Answer>(question: PageQuestion): Promise<Answer> =>
   (await ask<Answer>(question)).answer;
 
+/** An answer with more characters is drawn before its copy is stored, which would take as long as the drawing. */
+const longAnswer = 50_000;
+
 /**
  * Asks the suite for data and keeps a copy of the answer under a key. `read` throws if there are no data in the answer,
  * a refusal for instance: then the earlier copy stays.
@@ -33,7 +36,9 @@ export async function askAndKeep<Data>(
 ): Promise<Data> {
   const { text, answer } = await ask<unknown>(question);
   const data = read(answer);
-  componentCopies.put(copyKey, text);
+  const store = () => componentCopies.put(copyKey, text);
+  if (text.length > longAnswer) setTimeout(store, 200);
+  else store();
   return data;
 }
 

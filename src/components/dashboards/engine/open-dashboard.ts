@@ -7,6 +7,7 @@ import type {
   FilterDefinition,
   TileDefinition,
 } from '../../../contract/index.ts';
+import { drawBeforePaint } from '../../core/application.ts';
 import { Attempt } from '../../core/attempt.ts';
 import type { DashboardService } from './dashboard-service.ts';
 import { filtersFrom, getDashboardSubtitle } from './filters.ts';
@@ -46,6 +47,7 @@ export class OpenDashboard {
       this.filters.set(this.initialFilters);
       this.view.set(metadata.views.find(({ selected }) => selected) ?? metadata.views[0] ?? null);
     });
+    drawBeforePaint();
   }
 
   /** The filters with the values that they have when the dashboard opens. */

@@ -20,6 +20,7 @@ import {
 import { mdiClose, mdiPlus } from '@mdi/js';
 import { messageOf, plainAlert, writeLog } from '../../../base/index.ts';
 import type { DashboardLink, DashboardRow, FilterDefinition, TileDefinition } from '../../../contract/index.ts';
+import { drawBeforePaint } from '../../core/application.ts';
 import { IconComponent } from '../../core/icon.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { DashboardService } from '../engine/dashboard-service.ts';
@@ -193,6 +194,7 @@ export class TileBodyComponent {
       this.failure.set(messageOf(error));
     }
     this.isLoading.set(false);
+    drawBeforePaint();
   }
 
   private async dataOf(tile: TileDefinition, refreshedAt: number) {
