@@ -14,6 +14,8 @@ const hourHeight = 60;
 /** Width of the column with the hours, in rem. */
 const hoursWidth = 3.2;
 const workingHours = { start: 8, end: 17 };
+/** A hidden page draws this many entries at a time. Drawn together, a busy day's entries would hold up a swipe. */
+const partSize = 18;
 /** New entries begin at full or half hours. Minutes. */
 const newEntryStep = 30;
 
@@ -100,14 +102,13 @@ export class DayView extends CalendarPage {
     this.wholeDays.replaceChildren(...bars);
     for (const [index, column] of this.columns.entries()) {
       yield;
-      const placed = placeTimed(entriesByDay[index]!.timed);
-      column.replaceChildren(
-        ...placed.flatMap((timedEntry) =>
-          drawEntry(timedEntry, this.host.canMove(timedEntry.entry), timedEntry.width * this.dayWidth).map((element) =>
-            this.linkEntry(timedEntry.entry, element),
-          ),
-        ),
-      );
+      column.replaceChildren();
+      for (const [place, timedEntry] of placeTimed(entriesByDay[index]!.timed).entries()) {
+        if (place && place % partSize === 0) yield;
+        const { entry, width } = timedEntry;
+        const elements = drawEntry(timedEntry, this.host.canMove(entry), width * this.dayWidth);
+        column.append(...elements.map((element) => this.linkEntry(entry, element)));
+      }
     }
   }
 

@@ -130,7 +130,8 @@ export class CalendarWidget extends Widget implements PageHost {
   /** Slides to the page before (-1) or after (1) this one. `from` is how far a swipe has moved the page, in pixels. */
   moveCalendarDate(direction: -1 | 1, from = 0): void {
     this.endSlide?.();
-    this.finishPage(direction);
+    if (from) this.preparePage(direction);
+    else this.finishPage(direction);
     const to = -direction * this.size.width;
     const isStill = matchMedia('(prefers-reduced-motion: reduce)').matches;
     const slide = this.strip.animate([{ transform: `translateX(${from}px)` }, { transform: `translateX(${to}px)` }], {
@@ -151,6 +152,7 @@ export class CalendarWidget extends Widget implements PageHost {
     this.lastDirection = direction;
     const before = this.page;
     const hadFocus = before.element.contains(document.activeElement);
+    this.finishPage(direction);
     const next = this.pages.get(direction)!;
     this.pages.get(-direction as Side)?.dispose();
     this.pages.clear();
@@ -194,10 +196,18 @@ export class CalendarWidget extends Widget implements PageHost {
     this.stopBuilding = runWhenIdle(buildNextPart);
   }
 
-  /** Draws the rest of a page at once, because it is about to show. */
+  /** Draws the rest of a page at once. */
   private finishPage(side: Side): void {
     this.buildPage(side).update();
     this.alignHours();
+  }
+
+  /** Draws the rest of a page that a swipe begins to show, one part at a time: drawn at once, it would delay the swipe. */
+  private preparePage(side: -1 | 1): void {
+    this.buildPage(side);
+    this.alignHours();
+    this.lastDirection = side;
+    this.buildNeighbours();
   }
 
   /** Scrolls all pages to the same hour. */
@@ -241,7 +251,7 @@ export class CalendarWidget extends Widget implements PageHost {
     return {
       move: ({ right }) => {
         const side = right < 0 ? 1 : -1;
-        if (side !== shown) this.finishPage((shown = side));
+        if (side !== shown) this.preparePage((shown = side));
         moveStrip(right);
       },
       drop: ({ right, speed }) => {
