@@ -5,7 +5,7 @@ import type { ChoiceRow } from './choice-row.ts';
  * Numbers of rows that are drawn together, in a list and as cards. 60 cards leave no gap in the last line, with any
  * number of columns up to six.
  */
-const [chunkSize, cardChunkSize] = [20, 60];
+const [chunkSize, cardChunkSize] = [10, 60];
 /** Assumed height, in pixels, of a row that was not drawn yet. */
 let usualHeight = 112;
 
