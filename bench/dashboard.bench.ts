@@ -120,7 +120,7 @@ async function growth(): Promise<number> {
 export const rows: BenchRow[] = [
   {
     name: 'A dashboard of 12 components with 1,000 rows each, beside its charts alone',
-    limit: 1.5,
+    limit: 1.1,
     prepare,
     ours: open,
     baseline: drawCharts,
