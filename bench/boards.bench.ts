@@ -1,7 +1,7 @@
 import { exportToWindow } from '../src/base/index.ts';
 import { pageGlue } from '../src/bridges/bundle/index.ts';
 import { loadComponentDashboard, pageFunctions } from '../src/bridges/bundle/loader.ts';
-import type { ComponentDashboard, CompositeDefinition, PageQuestion } from '../src/contract/index.ts';
+import type { ComponentDashboard, PageQuestion, PanelDefinition } from '../src/contract/index.ts';
 import { ChartView, type ChartKind } from '../src/media/index.ts';
 import type { BenchRow } from './row.ts';
 
@@ -26,7 +26,7 @@ const kinds: ChartKind[] = [
 
 /** Bars and lines draw every row, all others the totals of the regions. */
 const drawsRows = (kind: ChartKind) => ['bar', 'horizontalBar', 'line'].includes(kind);
-const composite: CompositeDefinition[] = [
+const composite: PanelDefinition[] = [
   {
     id: 'people',
     component_type: 'CARD',
@@ -36,7 +36,7 @@ const composite: CompositeDefinition[] = [
     row: { title_column: 'NAME', badge_column: 'VISITS', sales_info_column: 'AMOUNT', theme_column: 'THEME' },
     dataFormats: [{ formatCondition: 'data.AMOUNT > 20000', formatExpressions: ["data.THEME = 'green'"] }],
   },
-  ...kinds.map((chartType, index): CompositeDefinition => ({
+  ...kinds.map((chartType, index): PanelDefinition => ({
     id: `chart-${index}`,
     component_type: 'CHART',
     title: `Chart ${index}`,

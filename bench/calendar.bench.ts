@@ -3,8 +3,8 @@ import { formatDate, VeltoConstants } from '../src/base/index.ts';
 import { readCalendar, writeCalendar, writeEntryId } from '../src/contract/index.ts';
 import type { CalendarData, Month } from '../src/fieldwork/calendar/data.ts';
 import '../src/fieldwork/calendar/calendar.css';
-import { CalendarHolder } from '../src/fieldwork/calendar/holder.ts';
-import { indexDays } from '../src/fieldwork/calendar/layout.ts';
+import { CalendarState } from '../src/fieldwork/calendar/state.ts';
+import { indexDays } from '../src/fieldwork/calendar/entry-places.ts';
 import { CalendarWidget } from '../src/fieldwork/calendar/widget.ts';
 import { h } from '../src/kit/index.ts';
 import { chooseTheme, sheets } from '../src/styles/index.ts';
@@ -37,9 +37,9 @@ async function prepare(): Promise<void> {
   for (let month = 0; month < 12; month++) months.set(month, fill(new Date(new Date().getFullYear(), month, 1)));
 }
 
-function open(targetView: CalendarHolder['targetView']): CalendarWidget {
-  const holder = Object.assign(new CalendarHolder('visits'), { targetView, date: startOfMonth(new Date()) });
-  const widget = new CalendarWidget(holder, data, () => true);
+function open(targetView: CalendarState['targetView']): CalendarWidget {
+  const state = Object.assign(new CalendarState('visits'), { targetView, date: startOfMonth(new Date()) });
+  const widget = new CalendarWidget(state, data, () => true);
   place.append(widget.element);
   widget.show();
   return widget;
@@ -51,7 +51,7 @@ let end = () => {};
 const nextFrame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
 
 /** Times of the frames while a finger swipes from month to month, or from week to week, without a rest. */
-async function swipe(view: CalendarHolder['targetView']): Promise<number[]> {
+async function swipe(view: CalendarState['targetView']): Promise<number[]> {
   const widget = open(view);
   const touch = (type: string, clientX: number) =>
     widget.element.dispatchEvent(

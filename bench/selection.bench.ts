@@ -82,7 +82,7 @@ async function longestFrame(): Promise<number> {
         last = now;
         key++;
       }
-    await transaction.fields.settle();
+    await transaction.fields.waitUntilIdle();
   }
   return Math.max(...frames);
 }

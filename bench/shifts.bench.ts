@@ -45,7 +45,7 @@ export const rows: BenchRow[] = [
   {
     name: 'Parts of an approval that move after they have shown',
     ...limit,
-    figure: () => shiftOf('OMAR', () => openScreen('workflow', 'Workflow', 'L-1014'), '.tagger-controls'),
+    figure: () => shiftOf('OMAR', () => openScreen('inbox', 'Workflow', 'L-1014'), '.tagger-controls'),
   },
   {
     name: 'Parts of a dashboard that move after they have shown',

@@ -12,7 +12,7 @@ import {
   type TransactionRow,
 } from '../src/contract/index.ts';
 import { createSuite } from './index.ts';
-import { findWaiting, signRecord } from './company/approvals.ts';
+import { findInbox, signRecord } from './company/approvals.ts';
 import { saveTransaction } from './company/index.ts';
 
 function signIn(userCode: string, suite = createSuite()) {
@@ -123,7 +123,7 @@ test('users see and do what their rights allow', async () => {
 test('a decision that is sent again succeeds, and another one of the same user does not', () => {
   const { suite, user: maya } = signIn('MAYA');
   const omar = signIn('OMAR', suite).user;
-  const refId = findWaiting(suite.company, maya).find(
+  const refId = findInbox(suite.company, maya).find(
     ({ label, roles }) => label === 'Purchase Requests' && roles[1],
   )!.refId;
   const sign = (user: typeof maya, kind: 'S' | 'R') =>

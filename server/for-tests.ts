@@ -6,8 +6,8 @@ export interface TestSuite extends Suite {
   readonly requests: { method: string; url: string; body: string }[];
   /** False while the page has no network. */
   network: boolean;
-  /** Ends the pages' connections for push messages. The pages may connect again. */
-  breakConnections(): void;
+  /** Closes the sockets for push messages. The pages may open new ones. */
+  breakSockets(): void;
   /** Starts a session of a user, as if he had signed in on the page. */
   signIn(userCode: string, application?: string): void;
   stop(): void;
@@ -67,7 +67,7 @@ export function startSuite(): TestSuite {
   const suite: TestSuite = Object.assign(server, {
     requests: [] as TestSuite['requests'],
     network: true,
-    breakConnections: () => SuiteSocket.breakAll(),
+    breakSockets: () => SuiteSocket.breakAll(),
     signIn(userCode: string, application = 'SFA') {
       const user = server.company.users.find(({ code }) => code === userCode);
       if (!user) throw new Error(`nobody is called ${userCode}`);

@@ -1,8 +1,8 @@
 import { pushPath } from '../src/contract/index.ts';
 import type { Suite } from './suite.ts';
 
-/** Connection between a test's page and the suite. */
-interface PageConnection {
+/** The page of a test, as its sockets know it. */
+interface TestedPage {
   suite: Suite;
   isSuites(url: string): boolean;
   sessionId(): string;
@@ -10,7 +10,7 @@ interface PageConnection {
 }
 
 /** Creates a `WebSocket` class for tests: it delivers the suite's push messages without a network. */
-export function createSuiteSocket({ suite, isSuites, sessionId, isConnected }: PageConnection) {
+export function createSuiteSocket({ suite, isSuites, sessionId, isConnected }: TestedPage) {
   const RealSocket = WebSocket;
   const open = new Set<SuiteSocket>();
   class SuiteSocket extends EventTarget {

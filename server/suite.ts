@@ -119,8 +119,8 @@ export class Suite {
   }
 
   /**
-   * Connects a page to the push messages of its user. Returns the function that ends the connection, or null if the
-   * session belongs to another user.
+   * Connects a page to the push messages of its user. Returns the function that ends this, or null if the session
+   * belongs to another user.
    */
   openRoom(userCode: string, sessionId = '', receive: (frame: string) => void): (() => void) | null {
     if (this.sessions.get(sessionId)?.user.code !== userCode) return null;

@@ -1,4 +1,4 @@
-import type { SigningRole, SignKind, WorkflowEntry } from '../../src/contract/index.ts';
+import type { InboxEntry, SigningRole, SignKind } from '../../src/contract/index.ts';
 import type { Approval, SuiteObject } from './definitions.ts';
 import type { Company, User } from './index.ts';
 import { headOf, recordsOf, type SavedRecord } from './records.ts';
@@ -40,7 +40,7 @@ function rolesOf(
 }
 
 /** Entry of the list of approvals, with the code of the user who signs next. */
-function entryOf(company: Company, object: Signable, record: SavedRecord): WorkflowEntry & { userCode: string } {
+function entryOf(company: Company, object: Signable, record: SavedRecord): InboxEntry & { userCode: string } {
   const { name, title, approval } = object;
   const refId = record[0]!.dbId;
   const roles = rolesOf(company, object, record);
@@ -63,10 +63,10 @@ function entryOf(company: Company, object: Signable, record: SavedRecord): Workf
 }
 
 /** Entries that wait for a user's signature, by object. */
-export const findWaiting = (company: Company, user: User): WorkflowEntry[] =>
+export const findInbox = (company: Company, user: User): InboxEntry[] =>
   company.objects.filter(isSignable).flatMap((object) =>
     recordsOf(company, object.name)
-      .filter((record) => object.approval.isWaiting(headOf(record)))
+      .filter((record) => object.approval.needsSignature(headOf(record)))
       .map((record) => entryOf(company, object, record))
       .filter(({ userCode }) => userCode === user.code),
   );
@@ -88,8 +88,9 @@ export function signRecord(company: Company, user: User, { objName, refId, kind,
   const earlier = signed.find(({ userCode }) => userCode === user.code);
   if (earlier) return earlier.kind === kind;
   const { approval } = object;
-  if (!approval.isWaiting(headOf(record)) || entryOf(company, object, record).userCode !== user.code) return false;
+  if (!approval.needsSignature(headOf(record)) || entryOf(company, object, record).userCode !== user.code) return false;
   signed.push({ userCode: user.code, kind, remarks, date: dayFromToday(0) });
-  if (kind === 'R' || signed.length === approval.rolesOf(headOf(record)).length) approval.settle(headOf(record), kind);
+  if (kind === 'R' || signed.length === approval.rolesOf(headOf(record)).length)
+    approval.storeOutcome(headOf(record), kind);
   return true;
 }

@@ -1,7 +1,7 @@
 import { gather } from '../gather.ts';
 import type { RowValues } from '../../src/contract/index.ts';
 import { newRow, type Area, type SuiteObject } from './definitions.ts';
-import { visit, visits } from './field.ts';
+import { visit, visits } from './visits.ts';
 import type { Company } from './index.ts';
 import type { People } from './people.ts';
 import { writeRecord, type Records } from './records.ts';

@@ -150,17 +150,17 @@ export interface Transaction {
 
 /** Signatures that a record needs before it counts. `head` holds the values of the record's first form. */
 export interface Approval {
-  /** Series of the object's workflow, which the client sends back with a signature. */
+  /** Series of the approval, which the client sends back with a signature. */
   series: string;
   /** Roles in the order in which they sign, each with the code of its user. */
   rolesOf(head: RowValues): { name: string; userCode: string }[];
   /** Remarks that the user can choose when he signs ("S") or rejects ("R"). */
   reasons: Record<SignKind, string[]>;
-  isWaiting(head: RowValues): boolean;
+  needsSignature(head: RowValues): boolean;
   /** Texts that the list of approvals shows for a record. */
   entryTexts(head: RowValues): { title: string; sender: string; createDate: string; needsPassword?: boolean };
   /** Stores the outcome in the record. Runs when all roles have signed ("S"), or one has rejected ("R"). */
-  settle(head: RowValues, kind: SignKind): void;
+  storeOutcome(head: RowValues, kind: SignKind): void;
   /** HTML on which the user bases his decision, or a part of it that he opens later. */
   draw(head: RowValues, company: Company, part?: string): string;
 }

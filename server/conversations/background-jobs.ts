@@ -2,12 +2,12 @@ import { jobFilePath, jobPath } from '../../src/contract/index.ts';
 import { findJobResult, writeBatch } from '../company/background-jobs.ts';
 import type { Conversation } from '../suite.ts';
 
-/** Answers a picture: a coloured circle with a white sign, whose lines are given as an SVG path. */
-const mark = (name: string, colour: string, sign: string): Conversation => ({
+/** Answers a picture: a coloured circle with a white symbol, whose lines are given as an SVG path. */
+const mark = (name: string, colour: string, symbol: string): Conversation => ({
   path: `webqxt/images/${name}.svg`,
   answer: () => ({
     type: 'image/svg+xml',
-    body: `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 20 20" fill="none" stroke="#fff" stroke-width="2"><circle cx="10" cy="10" r="10" fill="${colour}" stroke="none"/><path d="${sign}"/></svg>`,
+    body: `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 20 20" fill="none" stroke="#fff" stroke-width="2"><circle cx="10" cy="10" r="10" fill="${colour}" stroke="none"/><path d="${symbol}"/></svg>`,
   }),
 });
 

@@ -197,7 +197,7 @@ function drawTiles({ suite: { company }, get }: SessionCall): string {
 }
 
 /** Ids of the weak points ("specifications") that were followed up, by company. */
-const settled = new WeakMap<Company, Set<string>>();
+const followedUp = new WeakMap<Company, Set<string>>();
 
 /** Weak points of all people: questions with less than 50 percent. */
 function listTracked({ suite: { company } }: SessionCall): string {
@@ -209,18 +209,18 @@ function listTracked({ suite: { company } }: SessionCall): string {
   const rows = weak.map(({ head, values, domId }) => {
     const tran_id_ref = head.answer_no ?? '';
     const keys = { apprsal_spec: `${tran_id_ref}.${domId}`, ref_ser: 'SV', tran_id_ref, line_no_ref: String(domId) };
-    const status = settled.get(company)?.has(keys.apprsal_spec) ? 'Y' : 'N';
+    const status = followedUp.get(company)?.has(keys.apprsal_spec) ? 'Y' : 'N';
     const { question: descr, result_pers: spec_details } = values;
     return { ...keys, descr, spec_details, assessee: head.assessee_name, eval_date: head.answered_on, status };
   });
   return `<Root>${rows.map((row) => TrackedSpec.write(row)).join('')}</Root>`;
 }
 
-function settle({ suite: { company }, get }: SessionCall): Reply {
+function followUp({ suite: { company }, get }: SessionCall): Reply {
   const spec = /<apprsal_spec><!\[CDATA\[(.*?)\]\]>/.exec(get('XML_STR'))?.[1];
   if (!spec) return errorAnswer({ id: 'SPEC', message: 'This is not known.', description: get('XML_STR') });
-  if (!settled.has(company)) settled.set(company, new Set());
-  settled.get(company)!.add(spec);
+  if (!followedUp.has(company)) followedUp.set(company, new Set());
+  followedUp.get(company)!.add(spec);
   return 'Success';
 }
 
@@ -261,7 +261,7 @@ export const conversations: Conversation[] = [
   },
   surveyConversation('SUBMIT_SUMMARY', () => 'Success'),
   surveyConversation('GET_SUMMARY', listTracked),
-  surveyConversation('SUBMIT_TRACK_STATUS', settle),
+  surveyConversation('SUBMIT_TRACK_STATUS', followUp),
   {
     path: 'PopupDataServlet',
     answer({ suite: { company }, get }) {

@@ -113,7 +113,7 @@ export function uploadCallLog(): void {
 /** Sends the positions that the shell has recorded to the suite. */
 export async function storeGpsTrackingRecords(records: string, updateSource: string): Promise<void> {
   if (records === 'false') return debugLog('No GeoFence Record found');
-  if (nativeShell.connectionType() === 'none' && !VeltoGlobal.getInstance().offline) return plainAlert('Poor Network');
+  if (nativeShell.networkType() === 'none' && !VeltoGlobal.getInstance().offline) return plainAlert('Poor Network');
   const parameters = {
     ACTION: 'STORE_GPSTRACKING_RECORDS',
     RESULT: records,

@@ -9,11 +9,11 @@ import {
   formatDate,
   getTimeSince,
   getValueByTagName,
-  holdWork,
+  markWorkOpen,
   parseDataModelJsonToOptionMap,
   parseMapToXML,
   parseXml,
-  releaseWork,
+  markWorkClosed,
 } from './index.ts';
 
 test.each([
@@ -95,15 +95,15 @@ test.each(['locks', 'no locks'])(
       onTestFinished(() => void delete (navigator as { locks?: unknown }).locks);
     }
     // A second copy of the module stands for another page.
-    const address = './page-holds.ts?other';
-    const other = (await import(/* @vite-ignore */ address)) as typeof import('./page-holds.ts');
+    const address = './open-work.ts?other';
+    const other = (await import(/* @vite-ignore */ address)) as typeof import('./open-work.ts');
     // On a busy machine an answer may come too late.
     const expectHeld = (isHeld: boolean) =>
-      vi.waitFor(async () => expect(await other.isHeldElsewhere('order')).toBe(isHeld));
-    holdWork('order');
+      vi.waitFor(async () => expect(await other.isOpenElsewhere('order')).toBe(isHeld));
+    markWorkOpen('order');
     await expectHeld(true);
-    expect(await other.isHeldElsewhere('visit')).toBe(false);
-    releaseWork('order');
+    expect(await other.isOpenElsewhere('visit')).toBe(false);
+    markWorkClosed('order');
     await expectHeld(false);
   },
 );

@@ -66,12 +66,12 @@ export class VeltoGlobal {
   redirectPath = '';
   /** The user came by tapping a notification. */
   openedFromNotification = false;
-  /** Name of the option that the user has opened last, "Dashboard" for instance. */
+  /** Name of the destination that the user has opened last, "Dashboard" for instance. */
   returnScreenName = '';
-  /** Path of the option that the user has opened last. */
+  /** Path of the destination that the user has opened last. */
   currentPath = '';
   currentScreen: AppScreen | null = null;
-  /** The screen with which the session has begun: the options, a menu, or the first screen of a native start. */
+  /** The screen with which the session has begun: the start panel, a menu, or the first screen of a native start. */
   homeScreen: AppScreen | null = null;
   homeTitle = '';
 

@@ -14,7 +14,7 @@ export * from './log.ts';
 export * from './maps.ts';
 export * from './markup.ts';
 export * from './numbers.ts';
-export * from './page-holds.ts';
+export * from './open-work.ts';
 export * from './page-store.ts';
 export { perSession } from './per-session.ts';
 export * from './per-task.ts';

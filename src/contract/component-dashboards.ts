@@ -1,5 +1,5 @@
 import { pageStore } from '../base/index.ts';
-import type { CompositeDefinition } from './composites.ts';
+import type { PanelDefinition } from './boards.ts';
 
 /**
  * Dashboards that the component bundle draws. `GET rest/dashboard/metadata/NAME` answers one as JSON.
@@ -171,7 +171,7 @@ export interface TileDefinition {
   feed?: FeedDefinition;
   tree?: TreeDefinition;
   /** For a board of cards, charts, tables and tabs: one entry a panel. */
-  composite?: CompositeDefinition[];
+  composite?: PanelDefinition[];
 }
 
 /** A row of a tile of key figures. */

@@ -59,7 +59,7 @@ export const readDataModelDetails = (xml: string): DataModelDetails[] => DataMod
 
 /**
  * Writes values that limit a data model as `SCOPE_PARAMS`: "SITE=S1&DAY=01/02/2027". Empty values are left out. A "/"
- * stays, since the file's name has another sign for it. Only characters that would end a value are encoded.
+ * stays, since the file's name has another character for it. Only characters that would end a value are encoded.
  */
 export const writeDataModelScope = (values: (readonly [name: string, value: string])[]): string =>
   values

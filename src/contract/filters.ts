@@ -68,8 +68,8 @@ export function writeExpression(conditions: readonly FilterCondition[], joints =
   return conditions
     .map(({ column, operator, values, joint }) => {
       if (!/^[\w.$#]+$/.test(column)) throw new Error(`"${column}" is no column.`);
-      const [sign, valueOf] = operatorWriters[operator];
-      return ` ${column} ${sign} ${valueOf(values)} ${joints[joint]}`;
+      const [symbol, valueOf] = operatorWriters[operator];
+      return ` ${column} ${symbol} ${valueOf(values)} ${joints[joint]}`;
     })
     .join('');
 }
@@ -86,11 +86,11 @@ const likePatterns: [pattern: RegExp, operator: FilterOperator][] = [
   [/^([^]*)%$/, 'LIKE STARTS WITH'],
 ];
 
-function readCondition([, column = '', sign = '', valueList = '', joint = '']: RegExpExecArray): FilterCondition {
+function readCondition([, column = '', symbol = '', valueList = '', joint = '']: RegExpExecArray): FilterCondition {
   const literals = valueList.match(new RegExp(literal, 'g')) ?? [];
   const values = literals.map((text) => text.slice(1, -1).replaceAll("''", "'"));
   const found = { column, joint: joint.toUpperCase() as FilterCondition['joint'] };
-  const operator = (sign === '<>' ? '!=' : sign.toUpperCase()) as FilterOperator;
+  const operator = (symbol === '<>' ? '!=' : symbol.toUpperCase()) as FilterOperator;
   const [first = ''] = values;
   if (operator === 'LIKE')
     for (const [pattern, like] of likePatterns) {

@@ -87,7 +87,7 @@ export function expectContent(answer: string): string {
 }
 
 /**
- * Reads the answer to a change that the suite confirms by a settled word. Throws if the answer lacks it as a whole
+ * Reads the answer to a change that the suite confirms by an agreed word. Throws if the answer lacks it as a whole
  * word, since "Unsuccessful" confirms nothing. The server's own sentence is then the reason.
  */
 export function expectWord(answer: string, word: string): void {

@@ -4,8 +4,8 @@
  * other users. Each frame is a JSON object of a `type` and its `data`. The page keeps the line open by "{}" every
  * minute.
  *
- * Settled: the server does not store messages for a page without a connection. When the page is connected again, code
- * that waits for a message asks the server for the news itself.
+ * Settled: the server does not store messages for a page without a socket. When the page is connected again, code that
+ * waits for a message asks the server for the news itself.
  */
 export const pushTypes = [
   'DEFAULT',

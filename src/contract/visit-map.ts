@@ -29,7 +29,7 @@ export interface VisitMapData {
 export interface ShownVisit {
   /** Null for a visit whose position is not known. */
   position: Position | null;
-  sign: string;
+  symbol: string;
   hasLocality: boolean;
   /** Fragments of XML. */
   details: string;
@@ -46,7 +46,7 @@ export function readVisitMap(text: string): VisitMap {
   return {
     visits: Object.values(VISIT_INFO ?? {}).map(({ geo_position, disp_locality, marker_color, details }) => ({
       position: readPosition(geo_position ?? ''),
-      sign: (marker_color ?? '').replace('pinColor', ''),
+      symbol: (marker_color ?? '').replace('pinColor', ''),
       hasLocality: disp_locality === 'yes',
       details: Object.values(details ?? {})
         .map(({ markerInfoXml }) => markerInfoXml ?? '')

@@ -32,13 +32,13 @@ export function contribute(): void {
   defineScreen('sync', () => import('./sync/index.ts').then(({ openSyncScreen }) => openSyncScreen));
 
   const navigation = () => import('./navigation/index.ts');
-  defineScreen('options', () => navigation().then(({ openOptions }) => openOptions));
+  defineScreen('startPanel', () => navigation().then(({ openStartPanel }) => openStartPanel));
   defineScreen('home', () => navigation().then(({ openHome }) => openHome));
   defineScreen('redirect', () => navigation().then(({ openRedirect }) => openRedirect));
   defineScreen('visit', () => navigation().then(({ openVisit }) => openVisit));
   defineScreen('explorer', () => import('./menu/explorer.ts').then(({ openExplorer }) => openExplorer));
   defineScreen('favourites', () => import('./menu/favourites-panel.ts').then(({ openFavourites }) => openFavourites));
-  defineScreen('workflow', () => import('./workflow/inbox-panel.ts').then(({ openInbox }) => openInbox));
+  defineScreen('inbox', () => import('./approvals/inbox-panel.ts').then(({ openInbox }) => openInbox));
   defineScreen('transactionFlow', () => import('./flow/flow-page.ts').then(({ openFlow }) => openFlow));
   defineScreen('assistant', () => import('./assistant/index.ts').then(({ openAssistant }) => openAssistant));
   exportToWindow({ showObjActions, getRowFeedData });

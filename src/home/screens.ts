@@ -4,14 +4,14 @@ import type { ObjectStart } from '../objects/index.ts';
 declare module '../base/screens.ts' {
   interface Screens {
     /** The start panel of an application. A path leads on from there. */
-    options: [title: string, path?: string, argument?: string];
-    /** The option (part of the app) that the user has chosen last. */
+    startPanel: [title: string, path?: string, argument?: string];
+    /** The part of the app that the user has opened last. */
     home: [];
     /** The screen that a path names: a part of the app, an item in it, or an object. */
     redirect: [path: string, argument?: string];
     favourites: [title: string];
     /** The entries that wait for the user's signature. A reference id opens its entry. */
-    workflow: [title: string, refId?: string];
+    inbox: [title: string, refId?: string];
     explorer: [title: string, path?: string];
     /** An object's screen. The entry's type decides which one opens. */
     object: [entry: MenuEntry, start?: ObjectStart];

@@ -2,14 +2,14 @@ import { VeltoGlobal } from '../base/index.ts';
 import { isPoor, nativeShell } from '../bridges/index.ts';
 
 /** Whether the user works without the network, by his choice or because the device has none. */
-export const isOffline = (): boolean => VeltoGlobal.getInstance().offline || nativeShell.connectionType() === 'none';
+export const isOffline = (): boolean => VeltoGlobal.getInstance().offline || nativeShell.networkType() === 'none';
 
 /** Whether the network is too weak to work on. */
 export async function isNetworkPoor(): Promise<boolean> {
   try {
     return isPoor(await nativeShell.checkBandwidth());
   } catch {
-    return nativeShell.connectionType() === 'none';
+    return nativeShell.networkType() === 'none';
   }
 }
 
@@ -28,5 +28,5 @@ export function checkConnection(): string {
     cellular: 'Cell generic connection',
     none: 'No network connection',
   };
-  return `${navigator.onLine ? 'online' : 'offline'}:${names[nativeShell.connectionType()] ?? names.unknown}`;
+  return `${navigator.onLine ? 'online' : 'offline'}:${names[nativeShell.networkType()] ?? names.unknown}`;
 }

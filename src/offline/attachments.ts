@@ -1,7 +1,7 @@
 import { checkNull, debugLog, messageOf, VeltoGlobal, whileBusy } from '../base/index.ts';
 import { getHostUrl } from '../net/index.ts';
 import { deviceValue } from '../storage/index.ts';
-import { whileSendingFiles } from './holds.ts';
+import { whileSendingFiles } from './reserved.ts';
 import { offlineNews } from './news.ts';
 import { uploader, type RefusedFile } from './uploader/index.ts';
 

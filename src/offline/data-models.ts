@@ -34,7 +34,7 @@ const isOnPhone = () => {
 
 /** Asks the data sync servlet. */
 const askDataSync = async (ACTION: string, parameters: Record<string, string>): Promise<string> => {
-  // The request has a time limit: a connection that broke silently would keep the menu shut (`isSettingUp`).
+  // The request has a time limit: a network that broke silently would keep the menu shut (`isSettingUp`).
   const options = { method: 'POST', quiet: true, isRepeatable: true } as const;
   return (await askSuite({ servlet: 'RIADataSyncServlet', parameters: { ACTION, ...parameters }, ...options })).trim();
 };

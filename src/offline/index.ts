@@ -1,7 +1,7 @@
 export { addCachingKeyToLocalStorage, listRefusedFiles, removeRefusedFile, syncAttachment } from './attachments.ts';
 export * from './data-models.ts';
 export { defineDrafts, loadDrafts } from './drafts.ts';
-export { release, reserve } from './holds.ts';
+export { release, reserve } from './reserved.ts';
 export {
   belongsToWaiting,
   connectionPrefix,
@@ -14,7 +14,7 @@ export {
   takeOver,
   updateWaitingLists,
   type WaitingTransaction,
-} from './kept.ts';
+} from './waiting.ts';
 export * from './news.ts';
 export { registerObjectDetails, type ObjectDetails } from './object-details.ts';
 export * from './qr-code.ts';

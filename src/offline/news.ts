@@ -1,6 +1,6 @@
 import { Events } from '../base/index.ts';
 import type { DownloadStatus } from './data-models.ts';
-import type { WaitingTransaction } from './kept.ts';
+import type { WaitingTransaction } from './waiting.ts';
 import type { MVeltoOffline } from './transaction.ts';
 import type { RefusedFile } from './uploader/index.ts';
 

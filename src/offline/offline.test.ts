@@ -22,7 +22,7 @@ beforeEach(async () => {
 afterEach(async () => {
   for (const user of ['MAYA', 'OMAR']) {
     signIn(user);
-    for (const kept of await offline.listWaiting()) await offline.performOfflineDelete(kept);
+    for (const order of await offline.listWaiting()) await offline.performOfflineDelete(order);
   }
 });
 
@@ -67,7 +67,7 @@ function loseNextAnswer(): void {
   };
 }
 
-describe('a kept transaction', () => {
+describe('a waiting transaction', () => {
   test('is saved and sent with a full web storage, in the order of saving', async () => {
     for (let size = 1 << 20; size > 0; size >>= 1)
       try {
@@ -232,19 +232,19 @@ describe('a sync run', () => {
       start,
     }));
     defineScreen('editor', async () => open);
-    const kept = await saveOrder('trip 1');
+    const order = await saveOrder('trip 1');
     await saveOrder('trip 2');
     // Another page of the app holds the lock.
     let release = () => {};
     const held = new Promise<void>((resolve) => (release = resolve));
-    void navigator.locks.request(`Velto transaction ${kept.offlineId}`, () => held);
-    await expect(offline.navigateToEditor(kept)).rejects.toThrow('another page');
+    void navigator.locks.request(`Velto transaction ${order.offlineId}`, () => held);
+    await expect(offline.navigateToEditor(order)).rejects.toThrow('another page');
     await offline.sync();
     expect([await waiting(), arrived()]).toEqual([[''], ['trip 2']]);
     release();
     await held;
 
-    await offline.navigateToEditor(kept);
+    await offline.navigateToEditor(order);
     const editor = open.mock.lastCall![1]!.waiting!;
     await offline.sync();
     expect(await waiting()).toEqual(['']);

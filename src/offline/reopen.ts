@@ -1,8 +1,8 @@
 import { openScreen, VeltoGlobal } from '../base/index.ts';
 import { MenuEntry } from '../contract/index.ts';
 import { forgetAttachments, forgetUnsavedAttachments } from './attachments.ts';
-import { reserve, isReservedHere, isSendingAnywhere, release } from './holds.ts';
-import { objTypeOf, readWaitingForms, type WaitingTransaction } from './kept.ts';
+import { reserve, isReservedHere, isSendingAnywhere, release } from './reserved.ts';
+import { objTypeOf, readWaitingForms, type WaitingTransaction } from './waiting.ts';
 import { offlineNews } from './news.ts';
 import { MVeltoOffline } from './transaction.ts';
 import { readChangedForms, unfinishedTransactions } from './unfinished.ts';

@@ -8,7 +8,7 @@ import {
   openedType,
   type WaitingTransaction,
   type Saved,
-} from './kept.ts';
+} from './waiting.ts';
 import { offlineNews } from './news.ts';
 import { findForm, findObject } from './object-details.ts';
 import { joinForms, type FormTexts, type MVeltoOffline } from './transaction.ts';

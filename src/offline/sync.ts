@@ -11,7 +11,7 @@ import {
   type HandleError,
 } from '../net/index.ts';
 import { deviceValue, NotSaved } from '../storage/index.ts';
-import { AutomaticWork } from './again.ts';
+import { AutomaticWork } from './automatic-work.ts';
 import {
   attachmentsKey,
   cachedAttachments,
@@ -22,7 +22,7 @@ import {
   syncLooseAttachments,
   whileSyncing,
 } from './attachments.ts';
-import { reserve, isSendingAnywhere, release, whileSending } from './holds.ts';
+import { reserve, isSendingAnywhere, release, whileSending } from './reserved.ts';
 import {
   removeUnchanged,
   isFilesOnly,
@@ -33,7 +33,7 @@ import {
   walkWaiting,
   withoutStorage,
   type WaitingTransaction,
-} from './kept.ts';
+} from './waiting.ts';
 import { offlineNews } from './news.ts';
 import { descriptionOf, setLastDCRDate, syncTodaysDashboard, writeOfflineDataToFile } from './save.ts';
 import { joinForms, type FormTexts, type MVeltoOffline } from './transaction.ts';

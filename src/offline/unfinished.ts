@@ -1,8 +1,8 @@
-import { holdWork, isHeldHere, releaseWork, VeltoConstants } from '../base/index.ts';
+import { isOpenHere, markWorkClosed, markWorkOpen, VeltoConstants } from '../base/index.ts';
 import { currentOwner } from '../storage/index.ts';
 import { cachedAttachments, forgetUnsavedAttachments } from './attachments.ts';
 import { defineDrafts } from './drafts.ts';
-import { listWaiting, type WaitingTransaction } from './kept.ts';
+import { listWaiting, type WaitingTransaction } from './waiting.ts';
 import type { FormTexts, MVeltoOffline } from './transaction.ts';
 
 /** An unfinished transaction as the device keeps it, in case that the app ends. */
@@ -45,7 +45,7 @@ export function keepUnfinished(
     'objType' | 'title' | 'key' | 'needsServer' | 'finishId' | 'wizardParameters' | 'documentName'
   >,
 ): void {
-  holdWork(editorId);
+  markWorkOpen(editorId);
   const applicationAndSite = currentApplicationAndSite();
   const transaction = { ...details, applicationAndSite, objName, offlineId, version, attachments, forms: [...forms] };
   unfinishedTransactions().set(editorId, transaction);
@@ -53,8 +53,8 @@ export function keepUnfinished(
 
 /** Forgets a transaction that is saved, or that the user has given up. */
 export function dropUnfinished(editorId: string): void {
-  if (!isHeldHere(editorId)) return;
-  releaseWork(editorId);
+  if (!isOpenHere(editorId)) return;
+  markWorkClosed(editorId);
   unfinishedTransactions().delete(editorId);
 }
 

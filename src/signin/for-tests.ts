@@ -17,7 +17,7 @@ export const alertText = () => page.getByRole('alert').filter({ hasText: /./ });
 const constants = { ...VeltoConstants };
 const session = { ...account };
 contribute();
-for (const name of ['options', 'workflow', 'explorer'] as const)
+for (const name of ['startPanel', 'inbox', 'explorer'] as const)
   defineScreen(name, async () => (...[title]: unknown[]) => {
     opened(name, title);
     return { screenKey: '', enter() {}, close() {} };

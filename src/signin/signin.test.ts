@@ -12,7 +12,7 @@ import {
   retrieveMap,
   textOfConnection,
 } from './account/connections.ts';
-import { moveAnswers } from './account/kept-answers.ts';
+import { moveAnswers } from './account/stored-answers.ts';
 import { alertText, beginTest, button, opened, signIn, startPanel } from './for-tests.ts';
 
 const state = VeltoGlobal.getInstance();
@@ -26,7 +26,7 @@ test('a user chooses application and site, and stands in the start panel', async
   await button('Sales Force Automation').click();
   await page.getByLabelText('North Market, Hall 2').click();
   await button('Ok').click();
-  expect(await startPanel()).toEqual(['options', 'Sales Force Automation']);
+  expect(await startPanel()).toEqual(['startPanel', 'Sales Force Automation']);
   expect(await readConnections()).toMatchObject([
     {
       selectedAppName: 'SFA',
@@ -45,8 +45,8 @@ test('a user chooses application and site, and stands in the start panel', async
 });
 
 test.each([
-  ['M_Flow', ['workflow', 'Workflow']],
-  ['M_Nowhere', ['options', 'Employee Self Service']],
+  ['M_Flow', ['inbox', 'Workflow']],
+  ['M_Nowhere', ['startPanel', 'Employee Self Service']],
 ])('the start key %s leads to a screen of its own', async (key, expected) => {
   await signIn('TESS', 'welcome', `Login:False%${key}`);
   expect(await startPanel()).toEqual(expected);
@@ -119,7 +119,7 @@ test.each([['Sales Force [EU]'], ['Orders, stock [a], and more'], ['']])(
 test('Enter leads through the boxes, and signs in when all are filled', async () => {
   await openScreen('login', 'Login:False');
   await userEvent.keyboard('TESS{Enter}welcome{Enter}');
-  expect(await startPanel()).toEqual(['options', 'Employee Self Service']);
+  expect(await startPanel()).toEqual(['startPanel', 'Employee Self Service']);
 });
 
 test('a new device is verified by the code that was sent', async () => {
@@ -202,7 +202,7 @@ describe('without a network', () => {
     await offline('OMAR');
     await expect.element(alertText()).toHaveTextContent('No cache data available for user OMAR');
     await offline('MAYA');
-    expect(await startPanel()).toEqual(['options', 'Sales Force Automation']);
+    expect(await startPanel()).toEqual(['startPanel', 'Sales Force Automation']);
     expect([VeltoConstants.userId, state.connectionMode]).toEqual(['MAYA', 'AUTO']);
   });
 

@@ -15,7 +15,7 @@ let { suite } = {} as ReturnType<typeof beginTest>;
 beforeEach(() => void ({ suite } = beginTest()));
 afterEach(() => suite.stop());
 
-interface Kept {
+interface StoredSecrets {
   password?: string;
   pin?: string;
   /** Sign-ins so far. */
@@ -23,7 +23,11 @@ interface Kept {
 }
 
 /** Stores the data that earlier sign-ins leave on the device. */
-async function keep(user: string, application: string, { password, pin, counter = '2' }: Kept = {}): Promise<void> {
+async function keep(
+  user: string,
+  application: string,
+  { password, pin, counter = '2' }: StoredSecrets = {},
+): Promise<void> {
   const connection = {
     ...emptyConnection(),
     selectedAppName: application,
@@ -51,13 +55,13 @@ function giveFinger(answer: string | null): void {
 const pinRow = () => page.getByRole('group', { name: 'Enter PIN' });
 const passwordBox = (user: string) => page.getByLabelText(`Enter the password for ${user}`);
 const cutOff = () => {
-  vi.spyOn(nativeShell, 'connectionType').mockReturnValue('none');
+  vi.spyOn(nativeShell, 'networkType').mockReturnValue('none');
   vi.spyOn(nativeShell, 'checkBandwidth').mockResolvedValue('POOR');
   suite.network = false;
 };
 
-const all: Kept = { password: 'welcome', pin: '1234' };
-test.each<[what: string, kept: Kept, finger: string | null, shown: 'PIN' | 'password' | 'start panel']>([
+const all: StoredSecrets = { password: 'welcome', pin: '1234' };
+test.each<[what: string, kept: StoredSecrets, finger: string | null, shown: 'PIN' | 'password' | 'start panel']>([
   ['the second start asks nothing', { ...all, counter: '1' }, null, 'start panel'],
   ['a finger opens', all, 'true', 'start panel'],
   ['without a reader the PIN does', all, null, 'PIN'],
@@ -73,7 +77,7 @@ test.each<[what: string, kept: Kept, finger: string | null, shown: 'PIN' | 'pass
   await start();
   if (shown === 'PIN') await expect.element(pinRow()).toBeVisible();
   else if (shown === 'password') await expect.element(passwordBox('TESS')).toHaveFocus();
-  else expect(await startPanel()).toEqual(['options', 'Employee Self Service']);
+  else expect(await startPanel()).toEqual(['startPanel', 'Employee Self Service']);
 });
 
 test.each([
@@ -107,7 +111,7 @@ test('the right PIN goes on where the connection was; a wrong one is told', asyn
   await userEvent.keyboard('12{Enter}');
   await expect.element(alertText()).toHaveTextContent('Please Enter 4-Digit PIN');
   await userEvent.keyboard('1234');
-  expect(await startPanel()).toEqual(['options', 'Sales Force Automation']);
+  expect(await startPanel()).toEqual(['startPanel', 'Sales Force Automation']);
   expect([...suite.sessions.values()].at(-1)).toMatchObject({ application: 'SFA', site: 'S001' });
   expect(deviceValue('counter').text).toBe('3');
 });
@@ -199,7 +203,7 @@ test('without a network the PIN opens what the last sign-in has left', async () 
   await start();
   await expect.element(pinRow()).toBeVisible();
   await userEvent.keyboard('1234');
-  expect(await startPanel()).toEqual(['options', 'Sales Force Automation']);
+  expect(await startPanel()).toEqual(['startPanel', 'Sales Force Automation']);
   expect(VeltoGlobal.getInstance().connectionMode).toBe('AUTO');
 });
 

@@ -9,7 +9,7 @@ import { deviceValue } from '../storage/index.ts';
 import { Resources } from '../styles/index.ts';
 import { WallToWallPanel } from '../widgets/index.ts';
 import { account, SignInRefused } from './account/account.ts';
-import { findAnswer } from './account/kept-answers.ts';
+import { findAnswer } from './account/stored-answers.ts';
 import { logoutUser } from './account/logout.ts';
 import { isPassVaild } from './account/password-rules.ts';
 import { alertText, beginTest, button, opened, signIn, startPanel } from './for-tests.ts';
@@ -132,7 +132,7 @@ describe('the one-time password', () => {
     await button('Proceed').click();
     await expect.element(page.getByLabelText('Digit 1')).toHaveFocus();
     await userEvent.keyboard(lastCode());
-    expect(await startPanel()).toEqual(['options', 'Employee Self Service']);
+    expect(await startPanel()).toEqual(['startPanel', 'Employee Self Service']);
     expect(VeltoConstants.userId).toBe('TESS');
   });
 

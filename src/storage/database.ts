@@ -25,7 +25,7 @@ async function connect(onClosed: () => void, version?: number): Promise<IDBPData
   try {
     const database = await openDB('VeltoStorageIDB', version, {
       upgrade: createMissingStores,
-      // Another page adds a store, so this page must close its connection. Its next operation opens a new one.
+      // Another page adds a store, so this page must close the database. Its next operation opens it again.
       blocking(_version, _newVersion, event) {
         onClosed();
         (event.target as IDBDatabase).close();

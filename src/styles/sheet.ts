@@ -22,7 +22,7 @@ export class SheetResource {
 
   /**
    * Puts the link into the page at once, so that sheets load side by side and still win in the order in which they were
-   * asked for. The links stand before all other styles, so that a widget's own layout wins over them.
+   * asked for. The links stand before all other styles, so that a widget's own styles win over them.
    */
   private async inject(): Promise<void> {
     let link = this.createLink();

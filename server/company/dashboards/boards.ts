@@ -1,9 +1,9 @@
 import { formatDate } from '../../../src/base/index.ts';
 import type {
-  CompositeDefinition,
-  CompositeType,
   DashboardRow,
   DataFormat,
+  PanelDefinition,
+  PanelType,
   TileDefinition,
 } from '../../../src/contract/index.ts';
 import { choiceFilter, number, regions, text, type DashboardArea } from '../dashboard-parts.ts';
@@ -69,11 +69,12 @@ const byPerson = { group_by: 'USER_ID', aggregation: sums, dataFormats: achievem
 const byMonth = { group_by: 'MONTH', aggregation: sums };
 
 let panelCount = 0;
-const panel = (
-  component_type: CompositeType,
-  title: string,
-  rest: Partial<CompositeDefinition> = {},
-): CompositeDefinition => ({ id: `panel-${++panelCount}`, component_type, title, ...rest });
+const panel = (component_type: PanelType, title: string, rest: Partial<PanelDefinition> = {}): PanelDefinition => ({
+  id: `panel-${++panelCount}`,
+  component_type,
+  title,
+  ...rest,
+});
 
 // Drill-downs: a tap on a person opens his own board, a tap on a region the sales of its people.
 const toPerson = { link_metadata: '_composite_person', filter_column: 'USER_ID' };
@@ -116,7 +117,7 @@ const activities = [
   { label: 'Orders', column: 'ORDERS' },
 ];
 
-const board = (id: string, title: string, composite: CompositeDefinition[]): TileDefinition => ({
+const board = (id: string, title: string, composite: PanelDefinition[]): TileDefinition => ({
   id,
   kind: 'dashboard-composite',
   title,

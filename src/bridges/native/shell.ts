@@ -1,6 +1,6 @@
 import { checkNull, equalsIgnoreCase, getValueByTagName, messageOf, parseXml, VeltoGlobal } from '../../base/index.ts';
 import { exec, execInTime, NativeFailure } from './bridge.ts';
-import { connectionType } from './stand-in/device.ts';
+import { networkType } from './stand-in/device.ts';
 
 export interface Position {
   latitude: number;
@@ -57,7 +57,7 @@ export interface NativeShell {
   appName(): Promise<string>;
   appVersion(): Promise<string>;
   /** "wifi", "ethernet", "2g", "3g", "4g", "cellular", "none" or "unknown". */
-  connectionType(): string;
+  networkType(): string;
   /** A text that holds "POOR" when the network is too weak to work on. Hosted pages always get "Good". */
   checkBandwidth(): Promise<string>;
   isLocationOn(): Promise<boolean>;
@@ -82,7 +82,7 @@ export const nativeShell: NativeShell = {
   deviceInfo: () => execInTime<DeviceInfo>('Device', 'getDeviceInfo'),
   appName: async () => checkNull(await execInTime('AppVersion', 'getAppName')),
   appVersion: async () => checkNull(await execInTime('AppVersion', 'getVersionNumber')),
-  connectionType,
+  networkType,
   checkBandwidth: async () =>
     VeltoGlobal.getInstance().isHostedMode()
       ? 'Good'

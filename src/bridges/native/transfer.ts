@@ -78,8 +78,8 @@ export interface DeviceUpload extends TransferOptions {
 }
 
 /**
- * Sends a file by its address on the device. Returns the server's answer, also one with an error status. If the
- * connection was lost, the promise is rejected with a `SuiteFailure`.
+ * Sends a file by its address on the device. Returns the server's answer, also one with an error status. If the network
+ * was lost, the promise is rejected with a `SuiteFailure`.
  */
 export async function uploadFromDevice(
   fileUrl: string,

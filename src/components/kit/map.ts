@@ -223,7 +223,7 @@ export class QVMapComponent extends FormControlBase<string> {
     const pins = markers.map((marker, index): Pin => ({
       ...marker.position(),
       title: marker.label() || `Place ${index + 1}`,
-      sign: marker.label().charAt(0).toUpperCase(),
+      symbol: marker.label().charAt(0).toUpperCase(),
       onMove: marker.draggable() ? (to) => void this.multiMarkerDragEnd(marker, to) : undefined,
       createPopupContent: () => {
         // Markers at one place cover each other, so the window shows all of them.

@@ -7,7 +7,7 @@ import { writePophelpAnswer } from '../../contract/index.ts';
 import { readLookupRows } from '../core/lookup-rows.ts';
 import { loadLookup, openLookup } from './open-lookup.ts';
 import { PophelpPickerComponent } from './pophelp-picker.ts';
-import { fillLayout, keysOf, nameOf, type LookupRow } from './pophelp-service.ts';
+import { fillTemplate, keysOf, nameOf, type LookupRow } from './pophelp-service.ts';
 
 let suite: TestSuite;
 beforeEach(() => {
@@ -115,7 +115,9 @@ test('names, keys and layouts', () => {
   const id = 'Shop (North) (C1, S2)';
   expect([nameOf(id), keysOf(id), keysOf('Shop')]).toEqual(['Shop (North)', ['C1', 'S2'], []]);
   const row = { NAME: '<i>{{CODE}}</i>', CODE: '1' };
-  expect(fillLayout('<b>{{ NAME }}</b> {{CODE}} {{NONE}}', row)).toBe('<b>&lt;i&gt;{{CODE}}&lt;/i&gt;</b> 1 {{NONE}}');
+  expect(fillTemplate('<b>{{ NAME }}</b> {{CODE}} {{NONE}}', row)).toBe(
+    '<b>&lt;i&gt;{{CODE}}&lt;/i&gt;</b> 1 {{NONE}}',
+  );
 });
 
 test('a look-up asks again for other values of the form, and for the rest when the typed text is changed', async () => {

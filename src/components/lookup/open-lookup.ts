@@ -24,7 +24,7 @@ interface LookupView {
   several?: boolean;
   /** Keys of the rows that are chosen already. */
   chosen?: readonly string[];
-  /** Layout of a row, with placeholders: `<b>{{NAME}}</b> {{CITY}}`. */
+  /** Template of a row, with placeholders: `<b>{{NAME}}</b> {{CITY}}`. */
   layout?: string;
   /** Shows rows under the ones that they name: `{ value: 'cust_code', parent: 'head_office' }`. */
   tree?: TreeLayout;

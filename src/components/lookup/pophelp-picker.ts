@@ -21,9 +21,9 @@ import { textScale } from '../core/text-size.ts';
 import { QVCheckboxComponent } from '../kit/selection.ts';
 import { QVClearInputComponent } from '../kit/texts.ts';
 import { leavesOf, QVTreeviewComponent, treeOf, type TreeItem, type TreeLayout } from '../kit/treeview.ts';
-import { fillLayout, keyOf, keysOf, nameOf, PophelpService, type LookupRow } from './pophelp-service.ts';
+import { fillTemplate, keyOf, keysOf, nameOf, PophelpService, type LookupRow } from './pophelp-service.ts';
 
-/** A row in a layout of its own. */
+/** A row that has a template. */
 @Component({
   selector: 'pophelp-layout-display',
   changeDetection: ChangeDetectionStrategy.OnPush,
@@ -32,7 +32,7 @@ import { fillLayout, keyOf, keysOf, nameOf, PophelpService, type LookupRow } fro
 export class PophelpLayoutDisplayComponent {
   readonly jSon = input.required<LookupRow>();
   readonly template = input.required<string>();
-  protected readonly parsedHTML = computed(() => fillLayout(this.template(), this.jSon()));
+  protected readonly parsedHTML = computed(() => fillTemplate(this.template(), this.jSon()));
 }
 
 type Mode = 'single' | 'multiple' | 'plain' | 'none';
@@ -74,7 +74,7 @@ export class PophelpPickerComponent {
   readonly multi_opt = input('');
   /** Keys that are chosen already. */
   readonly filterValue = input<string[]>([]);
-  /** Layout of a row, where its name and key are not enough; for a tree, also its columns. */
+  /** Template of a row, where its name and key are not enough; for a tree, also its columns. */
   readonly layout = input<string | TreeLayout>('');
   readonly showHeader = input(true);
   readonly showFooter = input(true);

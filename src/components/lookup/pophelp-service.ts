@@ -7,8 +7,8 @@ import { isOutOfReach } from '../core/server.ts';
 
 export { keyOf, keysOf, nameOf, type LookupRow } from '../core/lookup-rows.ts';
 
-/** Puts a row's texts into a layout, `<b>{{ NAME }}</b> {{CODE}}`: each once, and never as markup. */
-export const fillLayout = (template: string, row: Record<string, unknown>): string =>
+/** Puts a row's texts into a template, `<b>{{ NAME }}</b> {{CODE}}`: each once, and never as markup. */
+export const fillTemplate = (template: string, row: Record<string, unknown>): string =>
   template.replace(/\{\{\s*([^{}]*?)\s*\}\}/g, (placeholder, name: string) =>
     Object.hasOwn(row, name) ? escapeHtml(String(row[name] ?? '')) : placeholder,
   );

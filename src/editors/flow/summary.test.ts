@@ -30,7 +30,7 @@ class Screen extends WallToWallPanel implements EditorScreen {
 }
 
 const state = VeltoGlobal.getInstance();
-const page = window as {
+const pageWindow = window as {
   onPageLoad?: (title: string, dataXml: string) => void;
   disableSummaryButton?: (title: string) => void;
 };
@@ -42,7 +42,7 @@ beforeEach(() => {
   vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
 });
 afterEach(() => {
-  delete page.onPageLoad;
+  delete pageWindow.onPageLoad;
   screen.dispose();
   screen.transaction.end();
 });
@@ -143,7 +143,7 @@ function showWith(actions: Partial<ActionInfoBean>[], links: Partial<LinkActionI
 
 test('the first five actions that have something to do here leave no room for links, and the script of the object sees all', async () => {
   await save();
-  page.onPageLoad = vi.fn((title) => title === 'Print' && page.disableSummaryButton!(' Print '));
+  pageWindow.onPageLoad = vi.fn((title) => title === 'Print' && pageWindow.disableSummaryButton!(' Print '));
   const run = ['Confirm', 'Print', 'Send', 'Archive', 'Sixth'].map((title) => ({
     title,
     actionType: 'U',
@@ -156,8 +156,8 @@ test('the first five actions that have something to do here leave no room for li
   ];
   showWith([...others, ...run], [{ title: 'Customer', formNo: '3' }]);
   expect(titles()).toEqual(['Again', 'Confirm', 'Print', 'Send', 'Archive', 'Close']);
-  expect(page.onPageLoad).toHaveBeenCalledTimes(9);
-  expect(page.onPageLoad).toHaveBeenLastCalledWith('Customer', '<Root/>');
+  expect(pageWindow.onPageLoad).toHaveBeenCalledTimes(9);
+  expect(pageWindow.onPageLoad).toHaveBeenLastCalledWith('Customer', '<Root/>');
   expect(
     buttons()
       .filter((button) => button.disabled)

@@ -153,7 +153,7 @@ test('a text that no record matches stops the page once, and may then go to the 
   transaction.fields.replace(transaction.data.getRow(1, 1)!, values);
   await userEvent.fill(box('head_office'), 'nowhere');
   await userEvent.tab();
-  await transaction.fields.settle();
+  await transaction.fields.waitUntilIdle();
   await userEvent.type(box('head_office'), 's{Backspace}');
   expect(messageAt('head_office')).toBe('No record matches "nowhere".');
   expect([formPage.check(), formPage.check()]).toEqual([false, true]);
@@ -184,15 +184,15 @@ describe('a step waits for a document that is being sent', () => {
 
   test('until it is there', async () => {
     const { fields } = await choose('delay');
-    await fields.settle();
+    await fields.waitUntilIdle();
     expect(fields.get('Detail1.1.label')).toBe('label.txt');
   });
 
   test('until the user moves on without it', async () => {
     const { fields, formPage } = await choose('never');
-    const settled = fields.settle();
+    const idle = fields.waitUntilIdle();
     fields.moveOn();
-    await settled;
+    await idle;
     expect(VeltoAlertBox.getInstance().showAlert).toHaveBeenCalledWith('label.txt was not sent, and is missing.');
     expect(formPage.check()).toBe(true);
   });
@@ -205,9 +205,9 @@ describe('a step waits for a document that is being sent', () => {
     await vi.waitFor(() => expect(messageAt('label')).toMatch(message));
     expect([formPage.check(), formPage.check()]).toEqual([false, true]);
     void fields.run('Detail1.1.label', 'upload', () => Promise.reject(new Error('label.txt is too large.')));
-    await expect(fields.settle()).rejects.toThrow();
+    await expect(fields.waitUntilIdle()).rejects.toThrow();
     expect(messageAt('label')).toBe('label.txt is too large.');
-    await fields.settle();
+    await fields.waitUntilIdle();
     expect(formPage.check()).toBe(true);
   });
 });
@@ -254,7 +254,7 @@ describe('an argument field', () => {
     await userEvent.fill(page.getByLabelText('From', { exact: true }), 'harb');
     await userEvent.fill(page.getByLabelText('To', { exact: true }), 'nowhere');
     expect(formPage.check()).toBe(true);
-    await transaction.fields.settle();
+    await transaction.fields.waitUntilIdle();
     expect(readValue()).toBe('site_code_range=S001,nowhere');
     expect(transaction.faults.get('Detail1.1.delivers_for')).toContain('No record matches "nowhere"');
     expect(formPage.check()).toBe(false);

@@ -28,7 +28,7 @@ import { AttachmentField } from './attachment-field.ts';
 import { DocumentField } from './document-field.ts';
 import { addFieldAction, getFieldAction } from './field-actions.ts';
 import { addFieldPicture } from './field-picture.ts';
-import { VeltoMultiLayoutWidget } from './layout-field.ts';
+import { VeltoMultiLayoutWidget } from './parts-field.ts';
 import { LinkField } from './link-field.ts';
 import { lookupOf } from './lookups.ts';
 import { RouteField } from './route-field.ts';

@@ -37,8 +37,8 @@ export class ScanLines extends Panel {
     this.scan = this.createScan(metadata);
     this.onDispose(
       events.on('scans', ({ count, obstacle, refused, holdsUpStep }) => {
-        if (holdsUpStep) this.scan.showWaiting(count, 'This page stays open until the scale has a weight.');
-        else this.scan.showWaiting(count, obstacle, () => transaction.scans.enterWaiting());
+        if (holdsUpStep) this.scan.showQueue(count, 'This page stays open until the scale has a weight.');
+        else this.scan.showQueue(count, obstacle, () => transaction.scans.enterQueue());
         if (refused) this.scan.showRefused(refused);
       }),
     );
@@ -68,9 +68,9 @@ export class ScanLines extends Panel {
     const { afterScan, transaction } = this;
     const { scans } = transaction;
     const scan = this.add(new ScanInput(metadata, this.mode, true));
-    scan.showWaiting(scans.count);
+    scan.showQueue(scans.count);
     scan.events.on('round', ({ values, weighing }) => scans.add(values, this.mode === 'check', weighing));
-    scan.events.on('unfinished', (text) => (scans.unfinished = text));
+    scan.events.on('incompleteRound', (text) => (scans.incompleteRow = text));
     const { actions, kind } = readScanMetadata(metadata);
     configureScanInput(scan, { kind, actions, isClosing: () => this.disposed, ...afterScan });
     return scan;

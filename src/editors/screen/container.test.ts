@@ -3,7 +3,14 @@ import { page } from 'vitest/browser';
 import { findObject, recordsOf } from '../../../server/company/index.ts';
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { startSession } from '../../../test/session.ts';
-import { isHeldHere, openScreen, pageScriptNews, releaseWork, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
+import {
+  isOpenHere,
+  markWorkClosed,
+  openScreen,
+  pageScriptNews,
+  VeltoConstants,
+  VeltoGlobal,
+} from '../../base/index.ts';
 import { DeviceFileUtil } from '../../bridges/index.ts';
 import { MenuEntry } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
@@ -87,9 +94,9 @@ const notice = () => document.querySelector('.editor-notice:not([hidden])')?.tex
 /** Ends the app while an editor has unsaved changes. */
 async function endApp(): Promise<void> {
   const screen = state.currentScreen as VeltoEditorContainer;
-  await vi.waitFor(() => expect(isHeldHere(screen.transaction.editorId)).toBe(true));
+  await vi.waitFor(() => expect(isOpenHere(screen.transaction.editorId)).toBe(true));
   // The page's hold ends with the page. Without it, the editor that closes here leaves the work on the device.
-  releaseWork(screen.transaction.editorId);
+  markWorkClosed(screen.transaction.editorId);
   screen.close();
 }
 

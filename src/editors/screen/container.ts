@@ -38,7 +38,7 @@ import { ContentPage } from './content-page.ts';
 import './editor.css';
 import { FormHeader } from './form-header.ts';
 import { FormHistory, isBatchRecord } from './form-history.ts';
-import { findChoices } from './more.ts';
+import { findChoices } from './choices.ts';
 import { createPageFunctions, followPageScripts } from './page-functions.ts';
 import { loadScopeScript, removeScopeScript } from './scope-scripts.ts';
 import { SubFormLinks } from './sub-form-links.ts';
@@ -328,7 +328,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     focused?.blur();
     this.disableOtherButtons(this.abortButton);
     try {
-      await this.current.fields.settle();
+      await this.current.fields.waitUntilIdle();
       if (!needsCheck || this.current.isReadOnly || page?.check()) result = await step();
     } catch (error) {
       tellFailure(error);

@@ -3,7 +3,7 @@ import { readFieldId, writeFieldId } from '../../contract/index.ts';
 import type { EditorScreen } from '../interfaces/index.ts';
 
 type PageFunction = ((...values: unknown[]) => unknown) | undefined;
-const page = window as unknown as Record<string, PageFunction>;
+const pageWindow = window as unknown as Record<string, PageFunction>;
 
 const fieldIdOf = (element: Element | null) => element?.getAttribute('fieldId') ?? '';
 
@@ -15,7 +15,8 @@ const popupMap = '.popupmap';
  */
 export function followPageScripts(screen: EditorScreen): () => void {
   const setValue = (fieldId: string, value: string) => {
-    if (VeltoGlobal.getInstance().currentScreen === screen && readFieldId(fieldId)) page.setFldData?.(fieldId, value);
+    if (VeltoGlobal.getInstance().currentScreen === screen && readFieldId(fieldId))
+      pageWindow.setFldData?.(fieldId, value);
   };
   const stops = [
     pageScriptNews.on('toggle', ({ value, title }) =>
@@ -53,7 +54,7 @@ export function createPageFunctions(screen: EditorScreen): Record<string, PageFu
     myfunction(value: string, elementId: string) {
       const element = document.getElementById(elementId);
       const html = drawn.get(nameOf(element));
-      const newValue = page.getValue?.(html, value, elementId, element?.getAttribute('format'));
+      const newValue = pageWindow.getValue?.(html, value, elementId, element?.getAttribute('format'));
       if (element) setFldData(fieldIdOf(element), String(newValue ?? ''));
     },
     /** Adds rows that another page has put together for a form. */

@@ -79,7 +79,7 @@ test.each([
   await press('Finish');
   await shows('The process is running');
   suite.network = false;
-  suite.breakConnections();
+  suite.breakSockets();
   await vi.waitFor(() => expect(recordsOf(suite.company, 'stock_posting')).toHaveLength(1));
   expect(document.querySelector('#summary-maincontainer')).toBeNull();
   suite.network = true;
@@ -95,7 +95,7 @@ test('when the line breaks, the user also learns that the process has failed', a
   await press('Finish');
   await shows('The process is running');
   suite.network = false;
-  suite.breakConnections();
+  suite.breakSockets();
   await new Promise((resolve) => setTimeout(resolve, 300));
   suite.network = true;
   window.dispatchEvent(new Event('online'));
@@ -140,7 +140,7 @@ test('nobody waits for what the server has forgotten', async () => {
   await shows('The process is running');
   const alert = vi.spyOn(window, 'alert').mockReturnValue();
   suite.company.openEditors.clear();
-  suite.breakConnections();
+  suite.breakSockets();
   await vi.waitFor(() => expect(alert).toHaveBeenCalledWith(expect.stringContaining('look first whether')));
   await shows('It may have been carried out: please look first.');
   await press('Abort');

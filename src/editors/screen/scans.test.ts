@@ -57,7 +57,7 @@ test('Next waits for a scale, whose weight can be typed meanwhile, and stops whe
   const { transaction } = VeltoGlobal.getInstance().currentScreen as VeltoEditorContainer;
   const weights = () => transaction.data.getOwnRows(2).map(({ values }) => `${values.lot_no} ${values.net}`);
   const next = page.getByRole('button', { name: 'Next', exact: true });
-  // M3 is a scale that never settles.
+  // M3 is a scale that never shows a steady weight.
   await userEvent.keyboard('I2001{Enter}L1{Enter}M3{Enter}I2002{Enter}L2{Enter}M1{Enter}');
   await next.click();
   await expect.element(page.getByText(/^2 waiting/)).toBeVisible();

@@ -264,7 +264,7 @@ describe('what a lookup offers', () => {
     suite.try('delay', { match: 'ITEM_CHANGE', milliseconds: 100 });
     await type(first!, 'Quantity', '7');
     await type(second!, 'Quantity', '8');
-    await transaction().fields.settle();
+    await transaction().fields.waitUntilIdle();
     await press('Done');
     await find('.line-list li');
     await finish();
@@ -277,7 +277,7 @@ describe('what a lookup offers', () => {
     await press('Select');
     await find('.choice');
     await type('Black tea', 'Quantity', '30');
-    await transaction().fields.settle();
+    await transaction().fields.waitUntilIdle();
     suite.try('status500', { match: 'VALIDATE' });
     await press('Done');
     await vi.waitFor(() => expect(window.alert).toHaveBeenCalled());
@@ -310,7 +310,7 @@ test('what was entered in one check is not there in the next, without a network'
   await press('Previous');
   expect(await isTicked('Assam, small')).toBe(true);
   for (const task of ['Next', 'Next', 'Finish']) {
-    await transaction().fields.settle();
+    await transaction().fields.waitUntilIdle();
     await press(task);
   }
   await find('p, div', 'Transaction Completed');

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { startSession } from '../../../test/session.ts';
-import { releaseWork, replacePlainAlert } from '../../base/index.ts';
+import { markWorkClosed, replacePlainAlert } from '../../base/index.ts';
 import { MenuEntry } from '../../contract/index.ts';
 import { OpenTransaction } from './open-transaction.ts';
 import { findUnfinished } from './unfinished.ts';
@@ -44,7 +44,7 @@ test('an order that goes on after the app has ended is saved, and its document i
   begun.fields.fill({ 'Detail1.1.reference': 'PO-7731' });
   begun.keep();
   // The work of a page that has ended is free.
-  releaseWork(begun.editorId);
+  markWorkClosed(begun.editorId);
   const transaction = new OpenTransaction((await findUnfinished()).starts[0]!);
   await transaction.open();
   await transaction.mainForms.next();

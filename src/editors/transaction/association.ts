@@ -13,7 +13,7 @@ export const documentNameOf = (start: EditorStart): string | undefined =>
   isFromDocument(start) ? start.presets?.docName : start.documentName;
 
 /** The component puts its function on the window while it waits for the transaction. */
-const page = window as { tarvexAng?: { addNewTranfeed(tranId: string): void } };
+const pageWindow = window as { tarvexAng?: { addNewTranfeed(tranId: string): void } };
 
 /**
  * Reports to the component that its transaction was saved. The id is empty if the transaction waits on the device.
@@ -21,12 +21,12 @@ const page = window as { tarvexAng?: { addNewTranfeed(tranId: string): void } };
  */
 export function reportSavedTransaction(start: EditorStart, tranId: string): void {
   const documentName = documentNameOf(start);
-  if (isFromDocument(start) && page.tarvexAng) page.tarvexAng.addNewTranfeed(tranId);
+  if (isFromDocument(start) && pageWindow.tarvexAng) pageWindow.tarvexAng.addNewTranfeed(tranId);
   else if (documentName)
     plainAlert(
       `This transaction does not belong to the document "${documentName}" yet. Please associate it in the content library.`,
     );
 }
 export function forgetComponent(start: EditorStart): void {
-  if (isFromDocument(start)) delete page.tarvexAng;
+  if (isFromDocument(start)) delete pageWindow.tarvexAng;
 }

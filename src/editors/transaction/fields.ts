@@ -215,15 +215,15 @@ export class Fields {
   }
 
   /** Resolves when no field is busy. Rejects if one has failed meanwhile, because the user has to see that first. */
-  async settle(): Promise<void> {
+  async waitUntilIdle(): Promise<void> {
     const { changes, failedFields } = this;
     const { events } = this.transaction;
     failedFields.clear();
     // The busy indicator would cover the box for the weight and the button that stops the scale.
-    await changes.settleScales();
+    await changes.waitForScales();
     if (changes.activity) {
       events.emit('pending', changes.activity);
-      await changes.settle();
+      await changes.waitUntilIdle();
       events.emit('pending', null);
     }
     for (const fieldId of failedFields) this.faults.takeWarning(fieldId);

@@ -33,13 +33,13 @@ export class ItemChangeQueue {
   }
 
   /** Resolves when no scale is asked any more. */
-  async settleScales(): Promise<void> {
+  async waitForScales(): Promise<void> {
     const findReading = () => [...this.others].find(([, activity]) => activity === 'scale')?.[0];
     for (let reading = findReading(); reading; reading = findReading()) await reading.catch(() => {});
   }
 
   /** Resolves when nothing is under way. */
-  async settle(): Promise<void> {
+  async waitUntilIdle(): Promise<void> {
     while (this.activity) await Promise.allSettled([this.last, ...this.others.keys()]);
   }
 

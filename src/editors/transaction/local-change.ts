@@ -4,17 +4,18 @@ import { writeRows } from './request.ts';
 import type { TransactionState } from './state.ts';
 
 type LocalItemChange = (...values: (string | number)[]) => unknown;
-const page = window as { localItemChange?: unknown };
+const pageWindow = window as { localItemChange?: unknown };
 const scripts = new Map<string, LocalItemChange>();
 
 /** Removes the function of an object's script, so that it does not answer for the next script. */
 export function forgetLocalItemChange(objName: string): void {
   scripts.delete(objName);
-  page.localItemChange = undefined;
+  pageWindow.localItemChange = undefined;
 }
 /** Registers the function by which the object's script, now in the page, handles item changes on the device. */
 export function registerLocalItemChange(objName: string): void {
-  if (typeof page.localItemChange === 'function') scripts.set(objName, page.localItemChange as LocalItemChange);
+  if (typeof pageWindow.localItemChange === 'function')
+    scripts.set(objName, pageWindow.localItemChange as LocalItemChange);
 }
 
 /** A change of a row, as it is reported to the object's script. */

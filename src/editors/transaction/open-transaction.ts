@@ -1,4 +1,4 @@
-import { getValueByTagName, holdWork, parseXml, releaseWork, VeltoGlobal } from '../../base/index.ts';
+import { getValueByTagName, markWorkClosed, markWorkOpen, parseXml, VeltoGlobal } from '../../base/index.ts';
 import { ensureDateFormats, SuiteFailure } from '../../net/index.ts';
 import { createNewWizardObjDetails, objectNews } from '../../objects/index.ts';
 import {
@@ -45,9 +45,9 @@ export class OpenTransaction extends TransactionState {
   private hasEnded = false;
 
   private readonly lock: StepLock = new StepLock(
-    () => this.fields.settle(),
+    () => this.fields.waitUntilIdle(),
     // All other steps wait until the scanned rows are entered.
-    (step) => (['open', 'enterScanned'].includes(step) ? undefined : this.scans.settle()),
+    (step) => (['open', 'enterScanned'].includes(step) ? undefined : this.scans.waitUntilIdle()),
   );
   readonly faults = new Faults(this);
   readonly server = new ServerSide(this, this.faults);
@@ -77,7 +77,7 @@ export class OpenTransaction extends TransactionState {
   constructor(start: EditorStart) {
     super(start);
     // Its changes are on the device already.
-    if (this.isChanged) holdWork(this.editorId);
+    if (this.isChanged) markWorkOpen(this.editorId);
     this.events.on('changed', (isChanged) => {
       clearTimeout(this.writeTimer);
       if (isChanged) this.writeTimer = window.setTimeout(() => this.keep(), writeDelay);
@@ -119,7 +119,7 @@ export class OpenTransaction extends TransactionState {
   /** Loads the object's metadata and the first form. A transaction that was open before goes on where it was. */
   async open(): Promise<boolean> {
     const isOpen = await this.lock.do('open', () => this.load());
-    if (isOpen) this.scans.enterWaiting();
+    if (isOpen) this.scans.enterQueue();
     return isOpen;
   }
 
@@ -195,7 +195,7 @@ export class OpenTransaction extends TransactionState {
 
   /** Releases a waiting transaction, and keeps its changes on the device: another editor can go on with them. */
   leaveToDevice(): void {
-    releaseWork(this.editorId);
+    markWorkClosed(this.editorId);
     release(this.offline!.offlineId);
   }
 

@@ -114,7 +114,7 @@ export class ProcessRun {
 
   /**
    * Waits for the end of the running process. The server reports it by a push message. In case that was missed, the
-   * server is also asked now and then, and after each break of the connection.
+   * server is also asked now and then, and each time the socket opens again.
    */
   private waitForEnd(id: string): Promise<string> {
     const { server } = this;

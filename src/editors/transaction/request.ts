@@ -17,7 +17,7 @@ export interface TransactionRequest {
   fields?: TransactionRow[];
   /** Rows that go along as one XML. */
   detail?: TransactionRow[];
-  /** Whether the user can go on during the request: no busy sign covers the page, and the caller shows errors. */
+  /** Whether the user can go on during the request: no busy indicator covers the page, and the caller shows errors. */
   isQuiet?: boolean;
 }
 

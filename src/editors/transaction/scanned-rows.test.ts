@@ -36,14 +36,14 @@ test('a refused one is told, stays out, and holds up none of the others', async 
   expect(await transaction.finish()).toBeFalsy();
   expect(refused).toEqual([expect.stringMatching(/^B222222 .*takes at most 6 characters/)]);
   scan('B4');
-  await transaction.scans.settle();
+  await transaction.scans.waitUntilIdle();
   expect(boxes()).toEqual(['B1', 'B2', 'B3', 'B4']);
 });
 
 test('while the server cannot be reached they wait, and then come once', async () => {
   suite.try('half', { match: 'VALIDATE' });
   scan('B1');
-  await expect(transaction.scans.settle()).rejects.toThrow('1 scans are not entered yet');
+  await expect(transaction.scans.waitUntilIdle()).rejects.toThrow('1 scans are not entered yet');
   scan('B2');
   await vi.waitFor(() => expect(transaction.scans.count).toBe(0));
   expect(boxes()).toEqual(['B1', 'B2']);
@@ -64,7 +64,7 @@ test.each([1, 3])('the device goes on in the place of a server that fails %i tim
   }
   scan('B4');
   scan('B5');
-  await transaction.scans.settle();
+  await transaction.scans.waitUntilIdle();
   stop();
   expect([boxes(), busy.mock.calls]).toEqual([['B1', 'B2', 'B3', 'B4', 'B5'], []]);
 });

@@ -33,7 +33,7 @@ const plainWeight = 'WEIGHT';
  */
 export class ScannedRows {
   /** Scans of a row that is not complete yet. */
-  unfinished = '';
+  incompleteRow = '';
   private readonly queue: ScannedRow[] = [];
   private entering: Promise<void> | null = null;
   /** The reason why the queue has stopped; empty while rows are being sent. */
@@ -62,27 +62,28 @@ export class ScannedRows {
     this.queue.push(row);
     this.transaction.isChanged = true;
     this.report();
-    this.enterWaiting();
+    this.enterQueue();
   }
 
   /** Sends the queue to the server, also after an obstacle. */
-  enterWaiting(): void {
+  enterQueue(): void {
     if (this.count) this.entering ??= this.enterAll().finally(() => (this.entering = null));
   }
 
   /**
    * Resolves when the queue is empty. Rejects if the server cannot take the rows now, or refuses one of them meanwhile:
-   * the user has not seen that yet, and would go on with an incomplete list. An unfinished row stops the user once.
+   * the user has not seen that yet, and would go on with an incomplete list. An incomplete row stops the user once.
    */
-  async settle(): Promise<void> {
-    const { unfinished } = this;
-    this.unfinished = '';
-    if (unfinished) throw new Error(`The row with ${unfinished} is not complete. Scan the rest, or go on without it.`);
+  async waitUntilIdle(): Promise<void> {
+    const { incompleteRow } = this;
+    this.incompleteRow = '';
+    if (incompleteRow)
+      throw new Error(`The row with ${incompleteRow} is not complete. Scan the rest, or go on without it.`);
     if (!this.count) return;
     const { refusedCount } = this;
     const { events } = this.transaction;
     await this.waitForScales();
-    this.enterWaiting();
+    this.enterQueue();
     events.emit('pending', 'scan');
     await this.entering;
     events.emit('pending', null);

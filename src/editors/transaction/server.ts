@@ -220,7 +220,7 @@ export class ServerSide {
     return false;
   }
 
-  /** Asks the server with a time limit. The busy sign shows unless the request is quiet. */
+  /** Asks the server with a time limit. The busy indicator shows unless the request is quiet. */
   private async askWithTimeLimit(ask: (signal: AbortSignal) => Promise<string>, isQuiet = false): Promise<string> {
     const signal = AbortSignal.timeout(this.patience);
     try {

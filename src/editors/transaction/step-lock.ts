@@ -5,11 +5,11 @@ export class StepLock {
   private running: { name: string; result: Promise<unknown> } | null = null;
 
   /**
-   * `settle` resolves when the transaction has nothing under way that a step must wait for. `prepare` runs before it,
-   * outside the lock, and gets the name of the step.
+   * `waitUntilIdle` resolves when the transaction has nothing under way that a step must wait for. `prepare` runs
+   * before it, outside the lock, and gets the name of the step.
    */
   constructor(
-    private readonly settle: () => Promise<void>,
+    private readonly waitUntilIdle: () => Promise<void>,
     private readonly prepare: (step: string) => Promise<void> | undefined,
   ) {}
 
@@ -44,7 +44,7 @@ export class StepLock {
 
   private async attempt<T>(step: () => Promise<T>): Promise<T | null> {
     try {
-      await this.settle();
+      await this.waitUntilIdle();
       return await step();
     } catch (error) {
       tellFailure(error);

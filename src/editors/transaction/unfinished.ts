@@ -1,4 +1,4 @@
-import { getDefaultDisplayName, isHeldElsewhere, isHeldHere } from '../../base/index.ts';
+import { getDefaultDisplayName, isOpenElsewhere, isOpenHere } from '../../base/index.ts';
 import { MenuEntry } from '../../contract/index.ts';
 import {
   currentApplicationAndSite,
@@ -13,7 +13,7 @@ import type { EditorStart } from './types.ts';
 
 /** The user's transactions that were unfinished when the app ended. */
 interface FoundWork {
-  /** Transactions that were begun in this application and site. They are reserved for this page. */
+  /** Transactions that were begun in this application and site. They are reserved for this page of the app. */
   starts: EditorStart[];
   /** Surveys that wait on the device, and have unfinished changes. */
   surveys: WaitingTransaction[];
@@ -31,7 +31,7 @@ export async function findUnfinished(): Promise<FoundWork> {
     const unfinished = transactions.get(editorId)!;
     const { applicationAndSite, forms, objName, objType, title, ...saved } = unfinished;
     const { key, needsServer, finishId, wizardParameters, documentName } = saved;
-    if (isHeldHere(editorId) || (await isHeldElsewhere(editorId))) continue;
+    if (isOpenHere(editorId) || (await isOpenElsewhere(editorId))) continue;
     if (applicationAndSite !== currentApplicationAndSite()) {
       if (!saved.isNamed) found.titlesElsewhere.push(title || getDefaultDisplayName(objName));
       transactions.set(editorId, { ...unfinished, isNamed: true });
@@ -41,7 +41,7 @@ export async function findUnfinished(): Promise<FoundWork> {
       found.surveys.push(...(await listWaiting()).filter(({ offlineId }) => offlineId === saved.offlineId));
       continue;
     }
-    // If two pages start together, only one of them gets the transaction.
+    // If two pages of the app start together, only one of them gets the transaction.
     if (!(await reserve(saved.offlineId))) continue;
     const waiting = new MVeltoOffline(objName, editorId, { ...saved, forms: new Map(forms), isUnfinished: true });
     const mode = key ? 'E' : 'A';

@@ -10,7 +10,7 @@ import { VisitMapView } from '../visits/index.ts';
 import './calendar.css';
 import { CalendarComponent } from './component.ts';
 import { createCurrentEvent, downloadExcelFiles, syncHeaderDataFiles } from './exports.ts';
-import { holderOf, type CalendarHolder } from './holder.ts';
+import { stateOf, type CalendarState } from './state.ts';
 import { askActions, isSlot, VeltoCalendarUtility } from './utility.ts';
 
 /** Milliseconds to wait after a change. A sync makes many, and the calendar is loaded again only after the last one. */
@@ -20,7 +20,7 @@ const syncPause = 500;
 export class MVeltoCalendar extends WallToWallPanel {
   override readonly isWide = true;
   readonly object: ShownObject;
-  private readonly holder: CalendarHolder;
+  private readonly state: CalendarState;
   private readonly utility: VeltoCalendarUtility;
   /** True if something was saved since the calendar was last loaded. */
   private isStale = false;
@@ -32,10 +32,10 @@ export class MVeltoCalendar extends WallToWallPanel {
   ) {
     super(entry.title);
     this.object = { objName: entry.objName, objType: entry.objType };
-    this.holder = holderOf(entry.objName);
-    this.holder.beginDay();
-    if (date) this.holder.date = this.holder.highlightedDate = date;
-    this.utility = new VeltoCalendarUtility(this.holder);
+    this.state = stateOf(entry.objName);
+    this.state.beginDay();
+    if (date) this.state.date = this.state.highlightedDate = date;
+    this.utility = new VeltoCalendarUtility(this.state);
     this.content.element.classList.add('cal-contents');
     this.onDispose(objectNews.on('saved', () => this.renewSoon()));
     this.onDispose(offlineNews.on('gone', () => this.renewSoon()));
@@ -52,7 +52,7 @@ export class MVeltoCalendar extends WallToWallPanel {
   }
 
   private beginDay(): void {
-    if (this.holder.beginDay()) this.initCalender(this.entry);
+    if (this.state.beginDay()) this.initCalender(this.entry);
   }
 
   private renewSoon(): void {
@@ -68,10 +68,10 @@ export class MVeltoCalendar extends WallToWallPanel {
 
   /** Loads the user's rights and the definition of the calendar, then shows it. */
   private async getRightsChars(calObjName: string): Promise<void> {
-    const { holder } = this;
+    const { state } = this;
     try {
       const { actions, planMode, frame } = await askActions(`${calObjName}_actionList`, { calObjName });
-      Object.assign(holder, { actions, planMode, frame });
+      Object.assign(state, { actions, planMode, frame });
       await this.utility.getBrowseDataDef();
       this.initCalender(this.entry);
     } catch (error) {
@@ -85,7 +85,7 @@ export class MVeltoCalendar extends WallToWallPanel {
   private initCalender({ objType }: MenuEntry): void {
     this.clear();
     if (objType.trim().toUpperCase() === 'M') {
-      const { calObjName, date, userArg, calendarFor } = this.holder;
+      const { calObjName, date, userArg, calendarFor } = this.state;
       const map = new VisitMapView({ calObjName, userArg, calendarFor, date });
       this.addSubHeader(map.bar);
       return void this.addToContent(map);
@@ -94,51 +94,51 @@ export class MVeltoCalendar extends WallToWallPanel {
     this.addSubHeader(component.bar);
     this.addToContent(component);
     component.open();
-    const canClosePlan = this.holder.actions.some(({ id, kind }) => 'CF'.includes(id) && kind === 'S');
+    const canClosePlan = this.state.actions.some(({ id, kind }) => 'CF'.includes(id) && kind === 'S');
     this.setFooter(canClosePlan ? this.createCalFooterComponent(component) : null);
   }
 
   private createCalFooterComponent(component: CalendarComponent): NavigationGrid {
-    const { holder, utility } = this;
+    const { state, utility } = this;
     const grid = new NavigationGrid(3);
     const button = (name: string, run: (event: Event) => unknown, id: string | null = null) =>
       h('button', { type: 'button', id, class: 'nextButtonIcon', onclick: run }, name);
-    if (holder.planMode === 'baseline') {
+    if (state.planMode === 'baseline') {
       grid.setWidget(
         button('Refresh', () => utility.data.refreshCalendar()),
         2,
       );
       return grid;
     }
-    const titleOf = (action: string) => holder.actions.find(({ id }) => id === action)?.title || 'Plan';
+    const titleOf = (action: string) => state.actions.find(({ id }) => id === action)?.title || 'Plan';
     const createClosingButton = (action: 'C' | 'F', id: string) => {
       const closing = button(titleOf(action), () => utility.closePlan(action), id);
       // A plan is submitted once ("F"), and confirmed once ("Y").
       const updateButton = () => {
-        const { confirmed = '' } = utility.data.monthOf(holder.date) ?? {};
+        const { confirmed = '' } = utility.data.monthOf(state.date) ?? {};
         closing.disabled = confirmed === 'Y' || (confirmed === 'F' && action === 'F');
       };
       grid.onDispose(utility.data.events.on('change', updateButton));
       return closing;
     };
-    if (holder.has('C')) grid.setWidget(createClosingButton('C', 'calConfirmButton'), 3);
-    else if (holder.has('F')) grid.setWidget(createClosingButton('F', 'calSubmitButton'), 3);
+    if (state.has('C')) grid.setWidget(createClosingButton('C', 'calConfirmButton'), 3);
+    else if (state.has('F')) grid.setWidget(createClosingButton('F', 'calSubmitButton'), 3);
     grid.setWidget(
       button('Synchronise', () => this.synchronise()),
       1,
     );
     const offer = (event: Event) => this.offerExports(component, event.currentTarget as Element);
-    if (holder.has('B')) grid.setWidget(button('Export', offer), 2);
+    if (state.has('B')) grid.setWidget(button('Export', offer), 2);
     return grid;
   }
 
   private async synchronise(): Promise<void> {
     const { data } = this.utility;
     try {
-      await syncHeaderDataFiles(data.monthOf(this.holder.date)?.files ?? []);
+      await syncHeaderDataFiles(data.monthOf(this.state.date)?.files ?? []);
       await data.renew();
       // The calendar itself shows that it could not be loaded.
-      if (!data.failuresOf([this.holder.date]).length)
+      if (!data.failuresOf([this.state.date]).length)
         await VeltoAlertBox.getInstance().showAlert('Syncing data complete');
     } catch (error) {
       tellFailure(error);
@@ -147,17 +147,17 @@ export class MVeltoCalendar extends WallToWallPanel {
 
   /** Offers to export the visible entries to a spreadsheet, or to the device's own calendar. */
   private offerExports(component: CalendarComponent, anchor: Element): void {
-    const { holder, utility } = this;
+    const { state, utility } = this;
     const { data } = utility;
     const showAlert = (text: string) => VeltoAlertBox.getInstance().showAlert(text);
     const { name, entries } = component.exportSource;
     const exportFunctions: Record<string, () => Promise<void>> = {
       Spreadsheet: async () => {
         // The server's files hold the entries that were requested last, so these are requested again.
-        const { date } = holder;
+        const { date } = state;
         if (!(await data.refreshCalendar(date)))
           return showAlert('Nothing was exported, because the calendar could not be loaded.');
-        await downloadExcelFiles(data.monthOf(date)?.files ?? [], holder.calObjName, name);
+        await downloadExcelFiles(data.monthOf(date)?.files ?? [], state.calObjName, name);
       },
       'Calendar of this device': async () => {
         const planned = entries.filter(({ id }) => !isSlot(readEntryId(id).objName));

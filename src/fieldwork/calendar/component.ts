@@ -9,8 +9,8 @@ import { getMVPopUpXmlString, MVeltoPopHelp, unreachedReason } from '../../widge
 import { DatePickerDialog } from './date-picker.ts';
 import { addTime, downloadName, periodText } from './dates.ts';
 import { DayList } from './day-list.ts';
-import type { CalendarHolder } from './holder.ts';
-import { isMultiDay } from './layout.ts';
+import type { CalendarState } from './state.ts';
+import { isMultiDay } from './entry-places.ts';
 import { PeriodFrame } from './period-frame.ts';
 import type { VeltoCalendarUtility } from './utility.ts';
 import { CalendarWidget } from './widget.ts';
@@ -38,16 +38,16 @@ export class CalendarComponent extends Panel {
   private readonly list = new DayList();
   private readonly body = new Panel(h('div', { class: 'cal-body' }));
   private readonly frame: PeriodFrame | null;
-  private readonly holder: CalendarHolder;
+  private readonly state: CalendarState;
   /** Number of entries that wait on this device. They are not in the calendar, because it comes from the server. */
   private waiting = 0;
 
   constructor(private readonly utility: VeltoCalendarUtility) {
     super(h('div', { class: 'cal-root' }));
-    const { data, holder } = utility;
-    this.holder = holder;
-    this.widget = new CalendarWidget(holder, data, utility.canMove);
-    this.frame = holder.frame ? new PeriodFrame(holder.frame) : null;
+    const { data, state } = utility;
+    this.state = state;
+    this.widget = new CalendarWidget(state, data, utility.canMove);
+    this.frame = state.frame ? new PeriodFrame(state.frame) : null;
     this.configureViewsTabBar();
     const { body } = this;
     body.add(this.widget);
@@ -60,7 +60,7 @@ export class CalendarComponent extends Panel {
     const { events } = this.widget;
     events.on('change', () => this.load());
     events.on('day', (day) => this.showDay(day));
-    events.on('add', (time) => (holder.targetView === 'MONTHLY' ? this.addEntryOn(time) : void utility.addEntry(time)));
+    events.on('add', (time) => (state.targetView === 'MONTHLY' ? this.addEntryOn(time) : void utility.addEntry(time)));
     events.on('open', (entry) => void utility.openEntry(entry));
     events.on('remove', (entry) => void utility.deleteCalendarEntry(entry));
     events.on('move', (move) => void utility.updateCalendarEntry(move).then(() => this.widget.redrawEntry(move.entry)));
@@ -94,15 +94,13 @@ export class CalendarComponent extends Panel {
         'aria-label': name,
         onclick: () => this.widget.moveCalendarDate(direction),
       });
-    const { views = 'MWD', searchField } = this.holder.definition ?? {};
+    const { views = 'MWD', searchField } = this.state.definition ?? {};
     for (const [view, name] of Object.entries(tabNames) as [TargetView, string][]) {
       if (!views.includes(name.charAt(0))) continue;
       const tab = h('button', { type: 'button', class: 'calendarViewsTabBar', onclick: () => this.select(view) }, name);
       this.tabs.set(view, tab);
     }
-    this.label.addEventListener('click', () =>
-      new DatePickerDialog(this.holder.date, (date) => this.goTo(date)).show(),
-    );
+    this.label.addEventListener('click', () => new DatePickerDialog(this.state.date, (date) => this.goTo(date)).show());
     this.search.hidden = !searchField;
     this.search.addEventListener('click', () => void this.chooseCalendar());
     this.bar.append(
@@ -118,10 +116,10 @@ export class CalendarComponent extends Panel {
     );
   }
 
-  /** Draws the calendar for the holder's view and date. It must be in the page, because it is measured. */
+  /** Draws the calendar for the chosen view and date. It must be in the page, because it is measured. */
   open(): void {
     // The list takes a part of the room that the pages are measured for.
-    const isMonth = this.holder.targetView === 'MONTHLY';
+    const isMonth = this.state.targetView === 'MONTHLY';
     this.list.element.hidden = !isMonth;
     this.body.element.classList.toggle('cal-with-list', isMonth);
     this.widget.show();
@@ -130,20 +128,20 @@ export class CalendarComponent extends Panel {
 
   /** A date in each month that the page shows. A week may lie in two months, each with a plan of its own. */
   private get shownMonths(): [Date, ...Date[]] {
-    const { date, targetView } = this.holder;
+    const { date, targetView } = this.state;
     const { first, days } = this.widget.page.period;
     const otherDate = [first, addDays(first, days - 1)].find((day) => !isSameMonth(day, date));
     return otherDate && targetView !== 'MONTHLY' ? [date, otherDate] : [date];
   }
 
   private load(): void {
-    const { holder } = this;
-    if (holder.highlightedDate && !isSameMonth(holder.highlightedDate, holder.date)) holder.highlightedDate = null;
+    const { state } = this;
+    if (state.highlightedDate && !isSameMonth(state.highlightedDate, state.date)) state.highlightedDate = null;
     const { data } = this.utility;
     const [date, ...otherDates] = this.shownMonths;
     void data.load(date).then(() => Promise.all([this.utility.prepare(), this.countWaiting()]));
     for (const otherDate of otherDates) void data.load(otherDate);
-    this.frame?.showCalendarDbrFrame(formatDate(holder.date, 'yyyyMM'));
+    this.frame?.showCalendarDbrFrame(formatDate(state.date, 'yyyyMM'));
   }
 
   private loadAgain(months: readonly Date[]): void {
@@ -151,28 +149,28 @@ export class CalendarComponent extends Panel {
   }
 
   private select(view: TargetView): void {
-    const { holder } = this;
-    if (view === holder.targetView) return;
-    holder.targetView = view;
-    holder.date = holder.highlightedDate ?? holder.date;
-    if (view === 'MONTHLY') holder.highlightedDate = null;
+    const { state } = this;
+    if (view === state.targetView) return;
+    state.targetView = view;
+    state.date = state.highlightedDate ?? state.date;
+    if (view === 'MONTHLY') state.highlightedDate = null;
     this.open();
   }
 
   private goTo(date: Date): void {
-    this.holder.date = date;
-    this.holder.highlightedDate = date;
+    this.state.date = date;
+    this.state.highlightedDate = date;
     this.open();
   }
 
   /** Marks a day of the visible month and lists its entries. Other views change to the day view. */
   private showDay(day: Date): void {
-    const { holder } = this;
-    if (holder.targetView !== 'MONTHLY') {
-      holder.highlightedDate = day;
+    const { state } = this;
+    if (state.targetView !== 'MONTHLY') {
+      state.highlightedDate = day;
       this.select('DAILY');
     } else {
-      holder.highlightedDate = isSameMonth(day, holder.date) ? day : null;
+      state.highlightedDate = isSameMonth(day, state.date) ? day : null;
       this.widget.markDay();
       this.update();
       // A low window has no room for the day's entries under the month.
@@ -181,7 +179,7 @@ export class CalendarComponent extends Panel {
   }
 
   private get chosenDay(): Date {
-    const { highlightedDate, date, targetView } = this.holder;
+    const { highlightedDate, date, targetView } = this.state;
     const today = new Date();
     if (targetView !== 'MONTHLY') return date;
     return highlightedDate ?? (isSameMonth(today, date) ? today : startOfMonth(date));
@@ -197,13 +195,13 @@ export class CalendarComponent extends Panel {
 
   private entriesOf(first: Date, days: number): Appointment[] {
     const last = addDays(first, days);
-    const monthEntries = this.utility.data.monthOf(this.holder.date)?.entries ?? [];
+    const monthEntries = this.utility.data.monthOf(this.state.date)?.entries ?? [];
     return monthEntries.filter(({ start, end }) => start < last && end > first);
   }
 
   /** The visible entries, and a name for the file that they are exported to. */
   get exportSource(): { name: string; entries: Appointment[] } {
-    const { targetView, date } = this.holder;
+    const { targetView, date } = this.state;
     const { period } = this.widget.page;
     return {
       name: downloadName(targetView, period, date, VeltoConstants.userLanguage),
@@ -213,22 +211,22 @@ export class CalendarComponent extends Panel {
 
   /** Draws the current state of the calendar. */
   update(): void {
-    const { holder, utility, chosenDay } = this;
+    const { state, utility, chosenDay } = this;
     const { data } = utility;
-    const isMonth = holder.targetView === 'MONTHLY';
+    const isMonth = state.targetView === 'MONTHLY';
     this.widget.update();
-    for (const [view, tab] of this.tabs) tab.ariaPressed = String(view === holder.targetView);
+    for (const [view, tab] of this.tabs) tab.ariaPressed = String(view === state.targetView);
     // On wide screens the day view shows several days, and its tab says how many.
     const { dayCount } = this.widget;
     const days = this.tabs.get('DAILY');
     if (days) days.textContent = dayCount > 1 ? `${dayCount} Days` : tabNames.DAILY;
-    const state = planStates[data.monthOf(holder.date)?.confirmed ?? ''];
+    const planState = planStates[data.monthOf(state.date)?.confirmed ?? ''];
     this.label.replaceChildren(
-      periodText(holder.targetView, this.widget.page.period, holder.date),
-      ...(state ? [h('small', { class: 'cal-state' }, state)] : []),
+      periodText(state.targetView, this.widget.page.period, state.date),
+      ...(planState ? [h('small', { class: 'cal-state' }, planState)] : []),
     );
-    this.search.textContent = holder.calendarFor || 'My calendar';
-    if (isMonth) this.list.show(chosenDay, data.monthOf(holder.date), utility.canMove);
+    this.search.textContent = state.calendarFor || 'My calendar';
+    if (isMonth) this.list.show(chosenDay, data.monthOf(state.date), utility.canMove);
     this.widget.element.ariaBusy = String(data.isLoading);
     this.drawNotice();
   }
@@ -243,7 +241,7 @@ export class CalendarComponent extends Panel {
   private drawNotice(): void {
     const { waiting } = this;
     const { data } = this.utility;
-    const month = data.monthOf(this.holder.date);
+    const month = data.monthOf(this.state.date);
     const offline = `${unreachedReason()} ${month ? 'The calendar is as you last saw it.' : 'This month is not on the device yet.'}`;
     const unreadable = (month?.faults ?? []).map((fault) => `Left out: ${fault}`);
     const failures = data.failuresOf(this.shownMonths);
@@ -268,22 +266,22 @@ export class CalendarComponent extends Panel {
 
   /** Lets the user choose whose calendar he looks at. */
   private async chooseCalendar(): Promise<void> {
-    const { holder } = this;
-    const { objName, searchField, calendarFor } = holder.definition!;
+    const { state } = this;
+    const { objName, searchField, calendarFor } = state.definition!;
     try {
       const request = { objName, formNo: 1, fieldName: searchField, paramXml: '' };
       const answer = await getMVPopUpXmlString(request, `${objName}_${searchField}_CALENDAR_FOR`);
       const onChosen = ([person]: Record<string, string>[]) => {
         if (!person) return;
-        holder.userArg = person[searchField] ?? '';
-        holder.calendarFor = calendarFor
+        state.userArg = person[searchField] ?? '';
+        state.calendarFor = calendarFor
           .split(',')
           .map((name) => person[name])
           .join(' ')
           .trim();
         this.open();
       };
-      new MVeltoPopHelp(answer, { title: 'Calendar for', value: holder.userArg, onChosen }).show();
+      new MVeltoPopHelp(answer, { title: 'Calendar for', value: state.userArg, onChosen }).show();
     } catch (error) {
       tellFailure(error, 'Error while getting object details: ');
     }

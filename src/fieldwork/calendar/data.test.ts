@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { startSession } from '../../../test/session.ts';
 import { readCalendarDefinition, writeCalendarDefinition } from '../../contract/index.ts';
 import { CalendarData } from './data.ts';
-import { CalendarHolder } from './holder.ts';
+import { CalendarState } from './state.ts';
 
 const styleSheet = `<xsl:stylesheet version="1.0" xmlns:xsl="http://www.w3.org/1999/XSL/Transform">
   <xsl:template match="/"><Calendar><xsl:for-each select="//Detail1">
@@ -20,9 +20,9 @@ test.each([
   vi.spyOn(suite, 'answer').mockImplementation(async ({ url }) => {
     return { status: 200, type: 'text/xml', body: url.includes('lists/7.xml') ? rows : answer };
   });
-  const holder = new CalendarHolder('leave_calendar');
-  holder.definition = readCalendarDefinition(writeCalendarDefinition({ objName: 'leave', styleSheet }));
-  const data = new CalendarData(holder);
+  const state = new CalendarState('leave_calendar');
+  state.definition = readCalendarDefinition(writeCalendarDefinition({ objName: 'leave', styleSheet }));
+  const data = new CalendarData(state);
   const day = new Date(2024, 4, 6);
   expect(await data.refreshCalendar(day)).toBe(true);
   expect(data.monthOf(day)!.entries.map(({ title }) => title)).toEqual(titles);

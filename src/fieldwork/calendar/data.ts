@@ -4,8 +4,8 @@ import { calendarServlet, isNoList, readCalendar, readRowsFile, type CalendarAns
 import { askSuite, failureText, isOffline, SuiteFailure } from '../../net/index.ts';
 import { cacheKey, requestServlet, transformToXml } from '../../objects/index.ts';
 import { userCopy } from '../../storage/index.ts';
-import type { CalendarHolder } from './holder.ts';
-import { indexDays, type DayIndex } from './layout.ts';
+import type { CalendarState } from './state.ts';
+import { indexDays, type DayIndex } from './entry-places.ts';
 
 /** The server's answer for a month: the entries of its whole weeks. */
 export interface Month extends CalendarAnswer {
@@ -35,7 +35,7 @@ export class CalendarData {
   private readonly months = new Map<string, Month>();
   private readonly lastRequests = new Map<string, symbol>();
 
-  constructor(private readonly holder: CalendarHolder) {}
+  constructor(private readonly state: CalendarState) {}
 
   get isLoading(): boolean {
     return this.lastRequests.size > 0;
@@ -66,14 +66,14 @@ export class CalendarData {
   }
 
   /** Asks the server for the month of a date. Returns false if this request brought no answer. */
-  async refreshCalendar(date = this.holder.date): Promise<boolean> {
+  async refreshCalendar(date = this.state.date): Promise<boolean> {
     const name = this.nameOf(date);
     // Of several requests for a month only the last one counts.
     const request = Symbol(name);
     this.lastRequests.set(name, request);
     this.events.emit('change', this);
     try {
-      const text = await (this.holder.definition?.styleSheet ? this.getCalendarDataFromDB() : this.requestMonth(date));
+      const text = await (this.state.definition?.styleSheet ? this.getCalendarDataFromDB() : this.requestMonth(date));
       if (this.lastRequests.get(name) !== request) return false;
       this.setMonth(name, text, Date.now());
       this.failures.delete(name);
@@ -97,7 +97,7 @@ export class CalendarData {
   }
 
   private nameOf(date: Date): string {
-    const { calObjName, userArg } = this.holder;
+    const { calObjName, userArg } = this.state;
     return cacheKey(`${calObjName}_CALENDAR_${userArg}_${formatDate(date, 'yyyyMM')}`);
   }
 
@@ -120,7 +120,7 @@ export class CalendarData {
   }
 
   private requestMonth(date: Date): Promise<string> {
-    const { calObjName, targetView, userArg } = this.holder;
+    const { calObjName, targetView, userArg } = this.state;
     const parameters = {
       calObjName,
       ACTION: 'GET_DATA',
@@ -136,7 +136,7 @@ export class CalendarData {
 
   /** The entries of a calendar of plain records: the object's list, turned into entries by its style sheet. */
   private async getCalendarDataFromDB(): Promise<string> {
-    const { objName, styleSheet } = this.holder.definition!;
+    const { objName, styleSheet } = this.state.definition!;
     const blank = { ADV_QRY: '', ARG_NAMES: '', ARG_TYPES: '', ARG_VALUES: '', SEARCH_PARAM: '' };
     const parameters = { ACTION: 'XML_DATA_HDR_LIST', OBJ_NAME: objName, ...blank };
     const answer = await askSuite({ servlet: requestServlet, parameters, quiet: true });

@@ -4,7 +4,7 @@ import { h, Widget } from '../../kit/index.ts';
 import { dayKey, type Month } from './data.ts';
 import { colourOf, spanText } from './entries.ts';
 import './day-list.css';
-import { emptyDay, isMultiDay } from './layout.ts';
+import { emptyDay, isMultiDay } from './entry-places.ts';
 
 /** The list of a day's entries with their details, for which a month has no room. */
 export class DayList extends Widget {

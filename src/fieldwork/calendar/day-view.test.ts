@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { readCalendar, writeCalendar, type Appointment } from '../../contract/index.ts';
 import './calendar.css';
 import { DayView } from './day-view.ts';
-import { indexDays } from './layout.ts';
+import { indexDays } from './entry-places.ts';
 import type { Move } from './page.ts';
 
 /** Opens the week of Monday, 6 May 2024 with one entry, and returns what is needed to drag it. */

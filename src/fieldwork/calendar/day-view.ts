@@ -6,7 +6,7 @@ import type { Month } from './data.ts';
 import { daysOf, timeText } from './dates.ts';
 import { drawBar, drawEntry } from './entries.ts';
 import { dragEntry } from './entry-drag.ts';
-import { emptyDay, placeTimed, stackBars } from './layout.ts';
+import { emptyDay, placeTimed, stackBars } from './entry-places.ts';
 import { CalendarPage, type Move, type PageHost } from './page.ts';
 
 /** Height of an hour in pixels. A minute must be one pixel, because entries are placed by their minutes. */

@@ -1,7 +1,7 @@
 import type { Appointment } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
 import { timeText } from './dates.ts';
-import type { Bar, TimedEntry } from './layout.ts';
+import type { Bar, TimedEntry } from './entry-places.ts';
 
 export const spanText = ({ start, end }: Pick<Appointment, 'start' | 'end'>): string =>
   `${timeText(start)} – ${timeText(end)}`;

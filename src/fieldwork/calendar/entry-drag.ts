@@ -3,7 +3,7 @@ import type { Appointment } from '../../contract/index.ts';
 import type { Drag, PressPoint } from '../../kit/index.ts';
 import { addTime, minutesOf } from './dates.ts';
 import { spanText } from './entries.ts';
-import { isMultiDay } from './layout.ts';
+import { isMultiDay } from './entry-places.ts';
 import type { Move } from './page.ts';
 
 /** Entries are moved in steps of a quarter of an hour. Minutes. */

@@ -5,7 +5,7 @@ import { h, type Drag, type PressPoint } from '../../kit/index.ts';
 import { dayKey, type Month } from './data.ts';
 import { dayName, daysOf, dayText } from './dates.ts';
 import { drawBar } from './entries.ts';
-import { emptyDay, fillWeek, type DayEntries } from './layout.ts';
+import { emptyDay, fillWeek, type DayEntries } from './entry-places.ts';
 import { CalendarPage, type Move, type PageHost } from './page.ts';
 
 /** Height in rem of an entry with the space under it, of a day's number, and of the days' names. */

@@ -27,7 +27,7 @@ import { askSuite, failureText, SuiteFailure, tellFailure, type Parameters } fro
 import { askCached, findCached, isObjOfflineEnabled, type ObjectStart } from '../../objects/index.ts';
 import { CalendarData, type Month } from './data.ts';
 import { addTime, periodOf, periodText } from './dates.ts';
-import type { CalendarHolder } from './holder.ts';
+import type { CalendarState } from './state.ts';
 import type { Move } from './page.ts';
 
 const alertBox = () => VeltoAlertBox.getInstance();
@@ -68,24 +68,24 @@ export class VeltoCalendarUtility {
   readonly data: CalendarData;
   private isBusy = false;
 
-  constructor(readonly holder: CalendarHolder) {
-    this.data = new CalendarData(holder);
+  constructor(readonly state: CalendarState) {
+    this.data = new CalendarData(state);
   }
 
   /** Loads the definition of the calendar: its object and views, and how the user finds the calendars of others. */
   async getBrowseDataDef(): Promise<void> {
-    const { holder } = this;
-    const parameters = { calObjName: holder.calObjName, ACTION: 'GET_BROW_DATA_DEF', VIEW_MODE: 'G' };
-    const name = `${holder.calObjName}_GET_BROW_DATA_DEF`;
-    holder.definition = readCalendarDefinition(await askCached({ servlet: calendarServlet, parameters, name }));
+    const { state } = this;
+    const parameters = { calObjName: state.calObjName, ACTION: 'GET_BROW_DATA_DEF', VIEW_MODE: 'G' };
+    const name = `${state.calObjName}_GET_BROW_DATA_DEF`;
+    state.definition = readCalendarDefinition(await askCached({ servlet: calendarServlet, parameters, name }));
   }
 
   readonly canMove = (entry: Appointment): boolean =>
-    this.holder.definition?.editable !== 'N' && !getLock(entry, this.planOf(entry));
+    this.state.definition?.editable !== 'N' && !getLock(entry, this.planOf(entry));
 
   /** The visible month, if it is loaded. */
   private get month(): Month | undefined {
-    return this.data.monthOf(this.holder.date);
+    return this.data.monthOf(this.state.date);
   }
 
   /**
@@ -171,7 +171,7 @@ export class VeltoCalendarUtility {
       const answer = await this.change('DEL_TRAN', this.objName, {
         OBJ_NAME: objName,
         id: entryKey({ objName, tranId }),
-        pkValues: entry.pkValues || `${this.writeDay(entry.start)},${this.holder.userArg || VeltoConstants.userId}`,
+        pkValues: entry.pkValues || `${this.writeDay(entry.start)},${this.state.userArg || VeltoConstants.userId}`,
         lineNo: entry.linenoFldValues || undefined,
       });
       await this.tellOutcome(answer, `${entry.title} could not be deleted.`);
@@ -182,7 +182,7 @@ export class VeltoCalendarUtility {
   /** Submits the plan of the shown month ("F"), or confirms it ("C"). */
   closePlan(action: 'C' | 'F'): Promise<void> {
     return this.run(async () => {
-      const { date, userArg } = this.holder;
+      const { date, userArg } = this.state;
       const verb = action === 'C' ? 'confirm' : 'submit';
       if (
         !(await alertBox().showConfirm(
@@ -193,7 +193,7 @@ export class VeltoCalendarUtility {
       const parameters = { YEAR: date.getFullYear(), month: date.getMonth() + 1, USER_ARG: userArg };
       const answer = await this.change(
         action === 'C' ? 'CONFIRM_PLAN' : 'SUBMIT_PLAN',
-        this.holder.calObjName,
+        this.state.calObjName,
         parameters,
       );
       const refusal = `The plan could not be ${action === 'C' ? 'confirmed' : 'submitted'}.`;
@@ -216,7 +216,7 @@ export class VeltoCalendarUtility {
   }
 
   private get objName(): string {
-    return this.holder.definition?.objName || this.holder.calObjName;
+    return this.state.definition?.objName || this.state.calObjName;
   }
 
   private write(date: Date): string {
@@ -240,7 +240,7 @@ export class VeltoCalendarUtility {
 
   /** Asks the server to perform an action. Returns its answer. */
   private send(ACTION: string, calObjName: string, parameters: Parameters): Promise<string> {
-    const common = { calObjName, ACTION, VIEW_MODE: 'G', VIEW_TYPE: this.holder.targetView };
+    const common = { calObjName, ACTION, VIEW_MODE: 'G', VIEW_TYPE: this.state.targetView };
     return askSuite({ servlet: calendarServlet, method: 'POST', parameters: { ...common, ...parameters } });
   }
 
@@ -255,7 +255,7 @@ export class VeltoCalendarUtility {
   }
 
   async getRightsChars(editorObjName: string, quiet = false): Promise<Set<string>> {
-    const { calObjName } = this.holder;
+    const { calObjName } = this.state;
     const parameters = { CalledFrm: 'CompHandler', calObjName, editorObjName };
     const { actions } = await askActions(`${calObjName}_${editorObjName}_actionList`, parameters, quiet);
     return new Set(actions.map(({ id }) => id));
@@ -272,7 +272,7 @@ export class VeltoCalendarUtility {
     const others = this.month?.entries ?? [];
     if (others.some((other) => readEntryId(other.id).objName !== objName && isEqual(other.start, start)))
       return showAlert('Something is planned at this time already.');
-    const dates = { currDate: this.write(this.holder.date), eventDate: this.write(start) };
+    const dates = { currDate: this.write(this.state.date), eventDate: this.write(start) };
     const answer = await this.send('GET_OBJNAME', this.objName, dates);
     const [object] = EntryObject.readAll(new DOMParser().parseFromString(answer, 'text/xml'));
     if (!object) throw new Error('There is nothing to add here.');
@@ -283,7 +283,7 @@ export class VeltoCalendarUtility {
     const { startColumn, endColumn, wholeDays } = object;
     const write = (time: Date) => (wholeDays ? this.writeDay(time) : this.write(time));
     const presets: Record<string, string> = { [startColumn]: write(start), [endColumn]: write(addTime(start, 60)) };
-    const { userArg, definition } = this.holder;
+    const { userArg, definition } = this.state;
     if (userArg && definition) presets[definition.searchField] = userArg;
     return this.openEditor(object, { mode: 'A', presets });
   }

@@ -5,7 +5,7 @@ import { h, onPointer, Widget, type Drag, type PressPoint } from '../../kit/inde
 import type { CalendarData, Month } from './data.ts';
 import { addTime, stepDate } from './dates.ts';
 import { DayView } from './day-view.ts';
-import type { CalendarHolder } from './holder.ts';
+import type { CalendarState } from './state.ts';
 import { MonthView } from './month-view.ts';
 import type { CalendarPage, Move, PageHost } from './page.ts';
 
@@ -61,7 +61,7 @@ export class CalendarWidget extends Widget implements PageHost {
   private isDragging = false;
 
   constructor(
-    private readonly holder: CalendarHolder,
+    private readonly state: CalendarState,
     private readonly data: CalendarData,
     readonly canMove: PageHost['canMove'],
   ) {
@@ -83,10 +83,10 @@ export class CalendarWidget extends Widget implements PageHost {
   }
 
   get calObjName(): string {
-    return this.holder.calObjName;
+    return this.state.calObjName;
   }
   get highlightedDate(): Date | null {
-    return this.holder.highlightedDate;
+    return this.state.highlightedDate;
   }
   monthOf(date: Date): Month | undefined {
     return this.data.monthOf(date);
@@ -96,7 +96,7 @@ export class CalendarWidget extends Widget implements PageHost {
     return this.pages.get(0)!;
   }
 
-  /** Shows the period around the holder's date, in the holder's view. */
+  /** Shows the period around the chosen date, in the chosen view. */
   show(): void {
     this.endSlide?.();
     this.stopBuilding();
@@ -159,7 +159,7 @@ export class CalendarWidget extends Widget implements PageHost {
     this.placePage(before, -direction as Side);
     this.placePage(next, 0);
     this.strip.style.transform = '';
-    this.holder.date = next.date;
+    this.state.date = next.date;
     this.events.emit('change', next.date);
     this.buildNeighbours();
     if (hadFocus) next.focus();
@@ -174,7 +174,7 @@ export class CalendarWidget extends Widget implements PageHost {
   private buildPage(side: Side): CalendarPage {
     let page = this.pages.get(side);
     if (page) return page;
-    const { targetView, date } = this.holder;
+    const { targetView, date } = this.state;
     const shown = side ? stepDate(targetView, date, side, this.dayCount) : date;
     page = targetView === 'MONTHLY' ? new MonthView(shown, this) : new DayView(shown, targetView, this);
     page.fit(this.size.width, this.size.height);
@@ -202,7 +202,7 @@ export class CalendarWidget extends Widget implements PageHost {
     this.alignHours();
   }
 
-  /** Draws the rest of a page that a swipe begins to show, one part at a time: drawn at once, it would delay the swipe. */
+  /** Draws the rest of a page that a swipe begins to show, one part at a time. At once, it would delay the swipe. */
   private preparePage(side: -1 | 1): void {
     this.buildPage(side);
     this.alignHours();
@@ -233,9 +233,9 @@ export class CalendarWidget extends Widget implements PageHost {
     if (!this.element.clientWidth) return;
     this.measure();
     if (!this.pages.size) return;
-    if (this.holder.targetView === 'DAILY' && this.page.period.days !== this.dayCount) {
+    if (this.state.targetView === 'DAILY' && this.page.period.days !== this.dayCount) {
       this.show();
-      this.events.emit('change', this.holder.date);
+      this.events.emit('change', this.state.date);
     } else for (const page of this.pages.values()) page.fit(this.size.width, this.size.height);
   }
 

@@ -5,7 +5,7 @@ import { sheets } from '../../styles/index.ts';
 import { confirmLoss, NavigationGrid, WallToWallPanel } from '../../widgets/index.ts';
 import { SurveyControls } from './page/controls.ts';
 import { createDateFields } from './page/dates.ts';
-import { SuitePage, type MissingAnswer } from './page/page.ts';
+import { SurveyPage, type MissingAnswer } from './page/page.ts';
 import { createPictureFunctions } from './page/pictures.ts';
 import { SurveySearch } from './page/search.ts';
 import { expectPlainPage } from './requests.ts';
@@ -18,7 +18,7 @@ function isPhone(): boolean {
 }
 
 /** Loads the previous amount, which the suite writes as a page of its own, into the element "prv_amt". */
-async function loadPageAdv(page: SuitePage, address: string): Promise<void> {
+async function loadPageAdv(page: SurveyPage, address: string): Promise<void> {
   const amount = page.find<HTMLElement>('prv_amt');
   if (!amount || !isSuiteAddress(suiteAddress(address))) return;
   try {
@@ -31,7 +31,7 @@ async function loadPageAdv(page: SuitePage, address: string): Promise<void> {
 
 /** A page of the suite that the user fills in and finishes: a survey, or the summary of an assessment. */
 export abstract class FilledPage extends WallToWallPanel {
-  protected page = new SuitePage('survey-page');
+  protected page = new SurveyPage('survey-page');
   /** Shows the number of missing answers, and leads to the first of them. */
   private readonly nextButton = h('button', { type: 'button', class: 'survey-next', hidden: true });
   private isFinishing = false;
@@ -83,7 +83,7 @@ export abstract class FilledPage extends WallToWallPanel {
     moreFunctions: Record<string, PageFunction> = {},
   ): Promise<void> {
     this.page.dispose();
-    const page = (this.page = new SuitePage('survey-page'));
+    const page = (this.page = new SurveyPage('survey-page'));
     const controls = new SurveyControls(page, isPhone());
     const { setSurveyResult, setSlidePos, setKnobByClass, setTotlResult, openOverlay } = controls;
     const { getAutocompleteData } = new SurveySearch(page, this.objName);

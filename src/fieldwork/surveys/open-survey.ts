@@ -1,4 +1,4 @@
-import { getRandomNumber, holdWork, releaseWork, VeltoConstants } from '../../base/index.ts';
+import { getRandomNumber, markWorkClosed, markWorkOpen, VeltoConstants } from '../../base/index.ts';
 import { surveyServlet, writeSurveyForm, type SurveyRecord } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
 import { isOffline, SuiteFailure, tellFailure } from '../../net/index.ts';
@@ -35,10 +35,10 @@ export class OpenSurvey extends FilledPage {
     super(survey.survey_templ_sh_descr, objName);
     this.drafts = waiting ? null : new SurveyDrafts(objName);
     this.transaction = waiting?.transaction ?? this.createTransaction();
-    if (this.transaction.isUnfinished) holdWork(this.transaction.editorId);
+    if (this.transaction.isUnfinished) markWorkOpen(this.transaction.editorId);
     this.onDispose(() => {
       // Answers that the user has neither sent nor given up stay on the device.
-      releaseWork(this.transaction.editorId);
+      markWorkClosed(this.transaction.editorId);
       closeOffline(this.transaction);
     });
     void this.getOnDemandSurveyDtl(waiting?.values);

@@ -4,7 +4,7 @@ import { headOf, recordsOf, rowsOf } from '../../../server/company/index.ts';
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { rewriteAnswers } from '../../../test/answers.ts';
 import { signIn, startSession } from '../../../test/session.ts';
-import { openScreen, releaseWork, VeltoGlobal } from '../../base/index.ts';
+import { markWorkClosed, openScreen, VeltoGlobal } from '../../base/index.ts';
 import { decodeAnswer, MenuEntry, readSummaryTiles, writeSummaryTiles, writeSurveyForm } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
 import {
@@ -22,7 +22,7 @@ import { WallToWallPanel } from '../../widgets/index.ts';
 import { contribute } from '../contribution.ts';
 import { SurveyDrafts } from './drafts.ts';
 import { SummaryPeriod } from './page/dates.ts';
-import { SuitePage } from './page/page.ts';
+import { SurveyPage } from './page/page.ts';
 import { SurveySearch } from './page/search.ts';
 import { expectPlainPage } from './requests.ts';
 
@@ -150,7 +150,7 @@ test('a survey may come as a whole web page; another page in its place is not ta
 });
 
 test('the tiles of a summary show the figures of the last question', async () => {
-  const summary = new SuitePage('');
+  const summary = new SurveyPage('');
   onTestFinished(() => summary.dispose());
   await summary.show('<table id="apprSpecTable"></table>', {});
   const answers = ['Late', 'Current'].map((Question) => writeSummaryTiles([{ Question, Average: '1' }]));
@@ -244,7 +244,7 @@ test('changes to a waiting survey that has closed meanwhile stay until the user 
   survey.setForm('3.1', writeSurveyForm({ objName: 'emp_survey', answers, withId: true }));
   const waiting = await writeOfflineDataToFile(survey);
   keepUnfinished(survey, { objType: 'S', title: 'Closed', key: '' });
-  releaseWork('MAYA1');
+  markWorkClosed('MAYA1');
   await expect(navigateToEditor(waiting)).rejects.toThrow('not sent before you discard');
   expect(unfinishedTransactions().subjects).toEqual(['MAYA1']);
   vi.mocked(box().showConfirm).mockResolvedValue(true);
@@ -253,7 +253,7 @@ test('changes to a waiting survey that has closed meanwhile stay until the user 
 });
 
 test('a page writes the option that was chosen, runs its own functions only, and keeps its values', async () => {
-  const page = new SuitePage('');
+  const page = new SurveyPage('');
   onTestFinished(() => page.dispose());
   document.body.append(page.element);
   const follow = vi.fn();
@@ -311,7 +311,7 @@ test('the form that is sent: rows by their order, contexts by their numbers, val
 });
 
 test('a person who is chosen by his name is sent by his code', async () => {
-  const summary = new SuitePage('');
+  const summary = new SurveyPage('');
   onTestFinished(() => summary.dispose());
   document.body.append(summary.element);
   const markup = ['assign_search', 'emp_code__assign'].map((column) => `<input name="Detail1.1.${column}">`).join('');

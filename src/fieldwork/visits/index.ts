@@ -125,8 +125,8 @@ export class VisitMapView extends Widget {
     const locatedVisits = visits.filter(({ position }) => position);
     const pins: Pin[] = locatedVisits.map((visit) => ({
       ...visit.position!,
-      title: `Visit ${visit.sign}`,
-      sign: visit.sign,
+      title: `Visit ${visit.symbol}`,
+      symbol: visit.symbol,
       colour: 'var(--primary)',
       createPopupContent: () => this.drawDetails(visit, styleSheet, true),
     }));
@@ -139,15 +139,15 @@ export class VisitMapView extends Widget {
         const details = h('div', { class: 'visitDetails' });
         void this.drawDetails(visit, styleSheet).then((drawn) => details.replaceChildren(drawn));
         const pinIndex = locatedVisits.indexOf(visit);
-        if (pinIndex < 0) return h('li', {}, h('span', { title: 'Not on the map' }, visit.sign), details);
-        const label = `Show visit ${visit.sign} on the map`;
-        const sign = h('button', { type: 'button', 'aria-label': label }, visit.sign);
+        if (pinIndex < 0) return h('li', {}, h('span', { title: 'Not on the map' }, visit.symbol), details);
+        const label = `Show visit ${visit.symbol} on the map`;
+        const symbol = h('button', { type: 'button', 'aria-label': label }, visit.symbol);
         // The whole row does what its number does, but for the links in it.
         const show = ({ target }: Event) => {
           const pressed = (target as Element).closest('a, button, [role="button"], [onclick], [data-onclick]');
-          if (!pressed || pressed === sign) this.map.press(pinIndex);
+          if (!pressed || pressed === symbol) this.map.press(pinIndex);
         };
-        return h('li', { class: 'visitPlace', onclick: show }, sign, details);
+        return h('li', { class: 'visitPlace', onclick: show }, symbol, details);
       }),
     );
   }

@@ -75,7 +75,7 @@ test('what the server tells comes as a list or by keys, and places that are none
   };
   const lastPositions = { LAST_GEO_POS_INFO: [{ last_geo_pos: null }, { last_geo_pos: '19,72' }, {}] };
   const { visits, lastSeen } = readVisitMap(JSON.stringify({ ...visitInfo, ...lastPositions }));
-  expect(visits[0]).toMatchObject({ position: { latitude: 19.1, longitude: 72.9 }, sign: '7', details: '<a/><b/>' });
+  expect(visits[0]).toMatchObject({ position: { latitude: 19.1, longitude: 72.9 }, symbol: '7', details: '<a/><b/>' });
   expect(visits[1]!.position).toBeNull();
   expect(lastSeen).toEqual([{ latitude: 19, longitude: 72 }]);
   for (const none of ['false', '{"VISIT_INFO":null}']) expect(readVisitMap(none).visits).toEqual([]);

@@ -54,7 +54,7 @@ export class RouteMap extends Widget implements FormatView {
   }
 }
 
-/** Loads the route format, with the style sheet that has the signs of its places. */
+/** Loads the route format, with the style sheet that has the symbols of its places. */
 export async function loadRouteMap(): Promise<Format> {
   await sheets.FieldWorkSheet.ensureInjected();
   return (field) => new RouteMap(field);

@@ -8,7 +8,7 @@ import { findDistances, positionsOf, distanceText } from './distances.ts';
 import { Route } from './model.ts';
 
 export const pinsOf = (points: readonly string[]): Pin[] =>
-  positionsOf(points).map((position, at) => ({ ...position, title: `Place ${at + 1}`, sign: String(at + 1) }));
+  positionsOf(points).map((position, at) => ({ ...position, title: `Place ${at + 1}`, symbol: String(at + 1) }));
 
 /** Makes a position on the map the route's found place, and writes its address into the search box. */
 export async function setFoundOnMap(route: Route, position: Position, box: HTMLInputElement | null): Promise<void> {
@@ -31,8 +31,8 @@ export function editablePinsOf(route: Route, box: HTMLInputElement | null): Pin[
   return pins;
 }
 
-/** The style class for the sign of a place. The first and the last place have their own, if there are at least two. */
-const signClass = (at: number, count: number): string =>
+/** Style class for the symbol of a place. The first and the last place have their own, if there are at least two. */
+const symbolClass = (at: number, count: number): string =>
   count < 2 ? '' : at === 0 ? 'fromLocation' : at === count - 1 ? 'toLocation' : 'middleLocation';
 
 /**
@@ -116,7 +116,7 @@ export class RoutePopup extends EntryPopup {
     return h(
       'li',
       { class: 'contentHeaderPanel' },
-      h('span', { class: signClass(at, this.route.points.length) }),
+      h('span', { class: symbolClass(at, this.route.points.length) }),
       box,
       h('span', { class: 'distance' }),
       h('button', { ...close, onclick: remove }),

@@ -10,7 +10,7 @@ import { beginSession, defineDoubles } from '../for-tests.ts';
 import { openSlideMenu } from '../slide-menu/slide-menu.ts';
 
 contribute();
-defineDoubles('feed', 'editor', 'dashboard', 'workflow', 'social');
+defineDoubles('feed', 'editor', 'dashboard', 'inbox', 'social');
 pageGlue.load = async () =>
   exportToWindow({
     askSuite: ({ servlet, query = {}, parameters, method, json }: PageQuestion) =>

@@ -62,7 +62,7 @@ export class MenuList extends MenuRows {
   private show(menu: MenuTree): void {
     this.menu = menu;
     // These load while the user reads the menu.
-    for (const name of ['feed', 'editor', 'explorer', 'workflow', 'dashboard'] as const) preloadScreen(name);
+    for (const name of ['feed', 'editor', 'explorer', 'inbox', 'dashboard'] as const) preloadScreen(name);
     this.openFolder(menu.entries.get(this.folder?.id ?? '') ?? null);
   }
 

@@ -1,2 +1,2 @@
-export { openHome, openOptions, openRedirect } from './options-panel.ts';
+export { openHome, openRedirect, openStartPanel } from './start-panel.ts';
 export { openVisit } from './visit.ts';

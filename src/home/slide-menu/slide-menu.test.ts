@@ -14,7 +14,7 @@ import { openSlideMenu } from './slide-menu.ts';
 
 let suite: TestSuite;
 contribute();
-defineDoubles('feed', 'editor', 'dashboard', 'workflow', 'social');
+defineDoubles('feed', 'editor', 'dashboard', 'inbox', 'social');
 beforeEach(() => {
   DialogPopup.hideAll();
   suite = beginSession();

@@ -7,18 +7,18 @@ import { lastSignIn } from '../../storage/index.ts';
 import { AssistantPopup, endMenuAssistant, getMenuAssistant } from '../assistant/index.ts';
 import { FavouritesList } from '../menu/favourites-list.ts';
 import { MenuList } from '../menu/menu-list.ts';
-import { openOption, options, type Option } from '../navigation/options.ts';
-import { InboxCount } from '../workflow/count.ts';
+import { openDestination, destinations, type Destination } from '../navigation/destinations.ts';
+import { InboxCount } from '../approvals/count.ts';
 import { WorkChoices } from './applications.ts';
 import { slidePopups } from './registry.ts';
 import './slide-menu.css';
 
 /** Parts of the app in the menu's footer. The code hides a part if the user's features contain it. */
-const footer: [option: Option, code: string, picture: string][] = [
-  [options.explorer, 'E:NO', mdiCompass],
-  [options.workflow, 'W:NO', mdiInbox],
-  [options.social, 'S:NO', mdiAccountGroup],
-  [options.dashboard, 'D:NO', mdiViewDashboard],
+const footer: [destination: Destination, code: string, picture: string][] = [
+  [destinations.explorer, 'E:NO', mdiCompass],
+  [destinations.inbox, 'W:NO', mdiInbox],
+  [destinations.social, 'S:NO', mdiAccountGroup],
+  [destinations.dashboard, 'D:NO', mdiViewDashboard],
 ];
 
 /** Name of the client: in labels such as "SFA,SFA [Sales Force Automation]" the second part, without its bracket. */
@@ -133,20 +133,20 @@ class VeltoSlideMenuPanel extends DialogPopup {
   private createFooter(showAll: HTMLButtonElement): HTMLElement {
     const hiddenCodes = VeltoConstants.featuresStr.split('~');
     const offered = footer.filter(([{ screen }, code]) => isScreenDefined(screen) && !hiddenCodes.includes(code));
-    const buttons = offered.map(([option, , picture]) => {
-      const isExplorer = option === options.explorer;
+    const buttons = offered.map(([destination, , picture]) => {
+      const isExplorer = destination === destinations.explorer;
       const open = () => {
         if (isExplorer) return showAll.click();
         this.hide();
-        void openOption(option);
+        void openDestination(destination);
       };
       const button = h(
         'button',
         { type: 'button', 'aria-current': isExplorer && 'true', onclick: open },
         icon(picture),
-        option.name,
+        destination.name,
       );
-      if (option === options.workflow) this.addCount(button);
+      if (destination === destinations.inbox) this.addCount(button);
       return button;
     });
     return h('nav', { class: 'menu-footer', 'aria-label': 'Parts of the app', hidden: buttons.length < 2 }, ...buttons);

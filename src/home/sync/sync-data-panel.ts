@@ -20,7 +20,7 @@ import { WaitingRow } from './waiting-row.ts';
 export async function startSync(): Promise<void> {
   const box = VeltoAlertBox.getInstance();
   // He may be connected, but has chosen to work without the server.
-  const isOwnChoice = VeltoGlobal.getInstance().offline && nativeShell.connectionType() !== 'none';
+  const isOwnChoice = VeltoGlobal.getInstance().offline && nativeShell.networkType() !== 'none';
   if (isOwnChoice) return box.showAlert('You have signed in with "Work Offline". Sign in without it to send this.');
   if (isOffline()) return box.showAlert(connectFirst);
   try {

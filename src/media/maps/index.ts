@@ -12,7 +12,7 @@ export interface Pin extends Position {
   /** Name of the place, for screen readers and for the tip under a resting pointer. */
   title: string;
   /** Letter or number in the pin; a dot where there is none. */
-  sign?: string;
+  symbol?: string;
   colour?: string;
   /** Called when the user has moved the pin, by finger or with the arrow keys. Without it the pin cannot be moved. */
   onMove?(to: Position): void;
@@ -193,8 +193,8 @@ export class MapView extends Widget {
   }
 
   private drawPin(pin: Pin, leaflet: typeof import('./library.ts')): Marker {
-    const { title, sign = '', colour = '', onMove, createPopupContent } = pin;
-    const html = h('span', { class: 'map-pin', style: colour && `--pin: ${colour}` }, h('b', {}, sign || '•'));
+    const { title, symbol = '', colour = '', onMove, createPopupContent } = pin;
+    const html = h('span', { class: 'map-pin', style: colour && `--pin: ${colour}` }, h('b', {}, symbol || '•'));
     const marker = leaflet.marker(tupleOf(pin), {
       icon: leaflet.divIcon({ html, className: 'map-marker', iconSize: [44, 44], iconAnchor: [22, 40] }),
       title,

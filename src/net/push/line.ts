@@ -8,7 +8,7 @@ type PushEvents = Record<PushType, unknown> & { connected: null };
 /** Milliseconds before each further try to connect. The last delay is used for all later tries. */
 const retryDelays = [1000, 2000, 5000, 15_000, 30_000];
 
-/** The connection for push messages to the signed-in user. It is open while there are listeners. */
+/** The socket for push messages to the signed-in user. It is open while there are listeners. */
 class PushLine {
   private readonly events = new Events<PushEvents>();
   private listeners = 0;

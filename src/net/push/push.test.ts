@@ -53,7 +53,7 @@ test('a page opens the room of its user, by the scheme that the app knows, and i
   const other = open('OMAR');
   await vi.waitFor(() => expect(other.told).toHaveBeenCalledWith('closed'));
   expect(() => other.socket.send('{}')).toThrow('Can not send data via socket, socket is closed.');
-  suite.breakConnections();
+  suite.breakSockets();
   await vi.waitFor(() => expect(told).toHaveBeenCalledWith('closed'));
   expect(WebSocketWrapper.getWebSocketWrapperObjectByName('MAYA')).toBeUndefined();
 });
@@ -65,7 +65,7 @@ test('a line that breaks connects again, and goes over to the next user', async 
   await vi.waitFor(() => expect(connected).toHaveBeenCalledOnce());
   suite.push('MAYA', 'GROUP_POST', 'one');
   suite.push('OMAR', 'GROUP_POST', 'not for her');
-  suite.breakConnections();
+  suite.breakSockets();
   await vi.waitFor(() => expect(connected).toHaveBeenCalledTimes(2));
   suite.push('MAYA', 'GROUP_POST', 'two');
   signIn(suite, 'OMAR');

@@ -23,7 +23,7 @@ type Handler = (data: unknown) => void;
 export const openSockets: Record<string, WebSocketWrapper> = {};
 export const socketIds: Record<string, string> = {};
 
-/** Milliseconds between the messages by which the page keeps the connection open. */
+/** Milliseconds between the messages by which the page keeps a socket open. */
 const keepAliveInterval = 60_000;
 
 /** A socket to the server's push messages for one room. Page scripts make their own; the app shares one (`line.ts`). */

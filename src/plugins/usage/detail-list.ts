@@ -14,7 +14,7 @@ const eventNames: Record<string, string> = {
 }; // prettier-ignore
 
 /** Style classes of the icons for content types. */
-const signs: Partial<Record<ContentType, string>> = {
+const symbols: Partial<Record<ContentType, string>> = {
   PDF: 'docPdf',
   VIDEO: 'docVideo',
   IMAGE: 'docImage',
@@ -44,8 +44,8 @@ function createRow(viewing: Viewing, pictureOf: PictureAddress): HTMLElement {
   const { USER_NAME: name, DOC_NAME: title, START_TIME: start, END_TIME: end, TOTAL_TIME: total } = viewing;
   const type = contentTypeOf(viewing.FILE_TYPE);
   const events = type === 'ZIP' || type === 'VIDEO' ? createEvents(viewing) : [];
-  const style = (type && signs[type]) ?? '';
-  const sign = h('img', { class: style, src: commonIcon(type).uri, alt: type ? contentTypeText(type) : '' });
+  const style = (type && symbols[type]) ?? '';
+  const symbol = h('img', { class: style, src: commonIcon(type).uri, alt: type ? contentTypeText(type) : '' });
   const lines = [
     h(
       'span',
@@ -54,7 +54,7 @@ function createRow(viewing: Viewing, pictureOf: PictureAddress): HTMLElement {
       h('strong', {}, name),
       formatDate(new Date(start), 'dd-MM-yyyy'),
     ),
-    h('span', { class: 'usageLine' }, h('span', {}, title), sign),
+    h('span', { class: 'usageLine' }, h('span', {}, title), symbol),
     h('span', { class: 'usageLine' }, h('span', {}, `${timeOf(start)} to ${timeOf(end)}`), lengthText(total)),
   ];
   if (!events.length) return h('div', { class: 'usageViewing postFeed-border' }, ...lines);

@@ -25,7 +25,7 @@ import './dashboard.css';
 import { exportToEXCEL, makeRequest } from './exports.ts';
 import { VeltoDBRMobFilterCreator } from './filter-popup.ts';
 import { createLinkPage, createLinkTip, createPersonPage, type CardLink } from './popups.ts';
-import { TileBoard, type BoardHost } from './tile-board.ts';
+import { TileArea, type TileAreaHost } from './tile-area.ts';
 import type { ReportTile } from './tile.ts';
 
 /** Values that a report gets from the report which has opened it. */
@@ -50,7 +50,7 @@ export interface ReportSettings {
 }
 
 /** A report with its filters and views. It loads the figures that its tiles draw. */
-export class GraphComponent extends Panel implements BoardHost {
+export class GraphComponent extends Panel implements TileAreaHost {
   private metadata: MetaDataDtl | null = null;
   private readonly linked: Record<string, string>;
   private title: string;
@@ -74,7 +74,7 @@ export class GraphComponent extends Panel implements BoardHost {
   private readonly head = h('div', { class: 'report-head' });
   private readonly heading = h('p');
   private readonly status = h('span', { class: 'refreshDateTime', 'aria-live': 'polite' });
-  private readonly board = new TileBoard(this);
+  private readonly tileArea = new TileArea(this);
 
   constructor(
     private readonly report: string,
@@ -86,7 +86,7 @@ export class GraphComponent extends Panel implements BoardHost {
     this.title = title;
     this.names = settings.names;
     this.element.append(this.head);
-    this.add(this.board);
+    this.add(this.tileArea);
     this.onDispose(() => {
       this.loadController.abort();
       this.popup?.dispose();
@@ -104,7 +104,7 @@ export class GraphComponent extends Panel implements BoardHost {
     const hasWorkSummary = this.metadata?.parts.sources.some(({ path }) => isSummary(path));
     const isOfOtherDay = !isSameDay(this.askedAt, Date.now()) || (this.storedValues && !isOffline());
     const isOld = (hasWorkSummary && this.shownChangeCount !== getChangeCount()) || isOfOtherDay;
-    if (isOld && this.board.tiles.length) void this.getData();
+    if (isOld && this.tileArea.tiles.length) void this.getData();
   }
 
   private get scope() {
@@ -121,7 +121,7 @@ export class GraphComponent extends Panel implements BoardHost {
 
   private async build(): Promise<void> {
     const { signal } = this.startLoad();
-    this.board.clear();
+    this.tileArea.clear();
     // The Back button shows while the report is loading. The other tools come together with the tiles.
     if (this.settings.goBack) this.drawHead();
     else this.head.replaceChildren(this.status);
@@ -157,7 +157,7 @@ export class GraphComponent extends Panel implements BoardHost {
 
   /** Shows a message in place of the components, with a button if there is an action. */
   private showMessage(words: string, action?: [name: string, run: () => void]): void {
-    this.board.showMessage(words, action);
+    this.tileArea.showMessage(words, action);
     this.status.textContent = '';
   }
 
@@ -253,21 +253,21 @@ export class GraphComponent extends Panel implements BoardHost {
     const isSame = shownRequest === this.shownRequest;
     Object.assign(this, { shownRequest, askedAt: Date.now(), shownChangeCount: getChangeCount() });
     this.drawHeading();
-    if (!isSame || !this.board.tiles.length) this.board.showComponents(this.metadata!, components);
+    if (!isSame || !this.tileArea.tiles.length) this.tileArea.showComponents(this.metadata!, components);
     this.status.textContent = 'Loading data...';
     // Each chart is drawn before the next source is asked, so that the first ones show at once.
     for await (const answer of getDashboardCompData(sources, { report, view, values }, refresh, signal))
-      await this.board.showAnswer(answer);
+      await this.tileArea.showAnswer(answer);
     if (signal.aborted) return;
-    this.board.clearUnansweredTiles();
+    this.tileArea.clearUnansweredTiles();
     this.refreshDashboard();
   }
 
   /** Shows the age of the oldest figures. A failure of all sources also shows here, once instead of in each tile. */
   private refreshDashboard(): void {
-    const { oldestRequestTime } = this.board;
+    const { oldestRequestTime } = this.tileArea;
     const age = oldestRequestTime && `Refreshed ${getRefreshTimeText(oldestRequestTime)}`;
-    this.status.textContent = [this.board.removeCommonFailure(), age].filter(Boolean).join(' · ');
+    this.status.textContent = [this.tileArea.removeCommonFailure(), age].filter(Boolean).join(' · ');
   }
 
   /** The report's filters by the names of their links. */
@@ -281,7 +281,7 @@ export class GraphComponent extends Panel implements BoardHost {
   press(tile: ReportTile, row: ReportRow, target: { element: HTMLElement } | { column: string }): void {
     const { drill, link, record } = tile.component;
     const followLink = () => this.followLink(tile.component, row);
-    if (drill) this.board.openBelow(tile, row, drill);
+    if (drill) this.tileArea.openBelow(tile, row, drill);
     else if (link && 'column' in target) this.showPopup(createLinkTip(tile.component, row, target.column, followLink));
     else if (link) followLink();
     else if (record) {
@@ -311,7 +311,7 @@ export class GraphComponent extends Panel implements BoardHost {
   private async exportTables(title: string): Promise<void> {
     this.keepFingersOff();
     try {
-      await whileBusy(() => this.loading.then(() => exportToEXCEL(title, this.board.tiles)));
+      await whileBusy(() => this.loading.then(() => exportToEXCEL(title, this.tileArea.tiles)));
     } catch (error) {
       plainAlert(messageOf(error));
     }
@@ -322,7 +322,7 @@ export class GraphComponent extends Panel implements BoardHost {
     try {
       const { report } = this;
       const exportTexts = this.metadata!.parts.export!;
-      await whileBusy(() => this.loading.then(() => makeRequest(report, exportTexts, this.board.tiles)));
+      await whileBusy(() => this.loading.then(() => makeRequest(report, exportTexts, this.tileArea.tiles)));
       plainAlert('The charts have been sent.');
     } catch (error) {
       tellFailure(error);

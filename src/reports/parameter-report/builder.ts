@@ -126,7 +126,7 @@ export class VeltoReportBuilder implements FieldHost {
   }
 
   /** Resolves when the server has answered all changes of the fields. */
-  settle(): Promise<void> {
+  waitUntilIdle(): Promise<void> {
     return this.allChanges;
   }
 

@@ -133,7 +133,7 @@ export class VeltoReport extends WallToWallPanel {
     try {
       for (const input of this.inputs.values()) input.commit();
       // The last entry may change other arguments.
-      await whileBusy(() => this.builder.settle());
+      await whileBusy(() => this.builder.waitUntilIdle());
       for (const name of this.builder.missing) this.setFault(name, 'Please enter a value.');
       if (!this.goToFault()) await this.print();
     } catch (error) {

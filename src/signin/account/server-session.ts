@@ -2,7 +2,7 @@ import { readSignInAnswer } from '../../contract/index.ts';
 import { SuiteFailure, type Parameters } from '../../net/index.ts';
 import { askWithoutSession } from '../../net/signin/index.ts';
 import { account } from './account.ts';
-import { forgetAnswer } from './kept-answers.ts';
+import { forgetAnswer } from './stored-answers.ts';
 import { hasQuestions, isPasswordRefused, refusalOf } from './refusals.ts';
 import { logoutPath, readConfirmation, signInAddress, signInData, siteChoice } from './requests.ts';
 import { forgetPassword } from './secrets.ts';

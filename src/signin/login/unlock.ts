@@ -84,7 +84,7 @@ export class ConnectionLock {
     if (this.storedDigest && (await this.signsInByItself())) return this.loginWithStoredCredentials();
     // Users who sign in by codes have no password.
     if (this.isOnly && loggedOutOffline && !isCodeLogin()) return this.drawNewConLoginScreen();
-    const isCutOff = this.isOnly && nativeShell.connectionType() === 'none';
+    const isCutOff = this.isOnly && nativeShell.networkType() === 'none';
     // At the first start after an update of the app, the user types his password.
     const offersFingerprint = isCutOff ? this.pinDigest : !VeltoGlobal.getInstance().appUpdated;
     return this.storedDigest && offersFingerprint ? this.drawFingerTouchScreen() : this.askPassword();

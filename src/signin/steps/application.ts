@@ -11,7 +11,7 @@ import { lastSignIn } from '../../storage/index.ts';
 import { confirmLoss } from '../../widgets/index.ts';
 import { account, isHostedLogin, SignInRefused } from '../account/account.ts';
 import { readConnections, storeConnection } from '../account/connections.ts';
-import { keepAnswer } from '../account/kept-answers.ts';
+import { keepAnswer } from '../account/stored-answers.ts';
 import { refusalOf } from '../account/refusals.ts';
 import { ask, orElse, readConfirmation, requestServer, siteChoice } from '../account/requests.ts';
 import type { SignInScreen } from '../forms/ask-on-screen.ts';
@@ -67,7 +67,7 @@ async function restartSession(): Promise<AppScreen> {
   await beginSession();
   const state = VeltoGlobal.getInstance();
   // "Back" leads from the dashboard to the start panel. On a tablet, both stand side by side.
-  await openStartScreen('options', state.homeTitle);
+  await openStartScreen('startPanel', state.homeTitle);
   const dashboard = await openStartScreen('dashboard', state.homeTitle);
   // The user's unfinished work in this application opens again over the dashboard.
   setTimeout(() => state.events.emit('started', state));

@@ -4,7 +4,7 @@ import { passwordDigest, type PasswordVerdict } from '../../contract/index.ts';
 import { h, VeltoAlertBox } from '../../kit/index.ts';
 import { account, SignInRefused } from '../account/account.ts';
 import { keptPasswordName, readConnections } from '../account/connections.ts';
-import { moveAnswers } from '../account/kept-answers.ts';
+import { moveAnswers } from '../account/stored-answers.ts';
 import { isPassVaild, oldIsWrong, type NewPassword, type PasswordContext } from '../account/password-rules.ts';
 import { authenticate } from '../account/requests.ts';
 import { SignInField } from '../forms/fields.ts';

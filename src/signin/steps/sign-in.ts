@@ -23,7 +23,7 @@ import {
   writeConnection,
   type StoredConnectionRecord,
 } from '../account/connections.ts';
-import { findAnswer, forgetAnswer, hasAnswers, keepAnswer } from '../account/kept-answers.ts';
+import { findAnswer, forgetAnswer, hasAnswers, keepAnswer } from '../account/stored-answers.ts';
 import { finishLogout } from '../account/logout.ts';
 import { storedPin } from '../account/pin.ts';
 import { requestServer } from '../account/requests.ts';

@@ -17,11 +17,11 @@ import { account } from '../account/account.ts';
 import { connectionPrefix, titleOf } from '../account/connections.ts';
 import type { SignInScreen } from '../forms/ask-on-screen.ts';
 
-type StartScreen = 'options' | 'dashboard' | 'workflow' | 'favourites' | 'explorer';
+type StartScreen = 'startPanel' | 'dashboard' | 'inbox' | 'favourites' | 'explorer';
 
 /** Screens that a start key names, with their titles. */
 const startScreens: Record<string, [name: StartScreen, title: string]> = {
-  m_flow: ['workflow', 'Workflow'],
+  m_flow: ['inbox', 'Workflow'],
   m_favourite: ['favourites', 'Favourite'],
   m_veltoexplorer: ['explorer', 'Velto Explorer'],
 };
@@ -76,5 +76,5 @@ export async function proceedToNextPanel(startKey: string): Promise<void> {
 
   if (startKey === 'M_Dashboard') await openScreen('redirect', 'DAS.');
   else if (VeltoConstants.pendingObjName) await openScreen('redirect', VeltoConstants.pendingObjName);
-  else await openStartScreen('options', VeltoGlobal.getInstance().homeTitle);
+  else await openStartScreen('startPanel', VeltoGlobal.getInstance().homeTitle);
 }

@@ -48,7 +48,7 @@ export class Discussion {
     private readonly isSpace: boolean,
   ) {}
 
-  /** Loads new posts when the server reports them, also after a broken connection. The returned function ends this. */
+  /** Loads new posts when the server reports them or its socket opens again. The returned function ends this. */
   listenForPosts(): () => void {
     const refresh = () => void this.refresh();
     const refreshIfOwn = (news: unknown) => readAnswer(String(news), readNewsGroup) === this.id && refresh();

@@ -42,9 +42,9 @@ const reactions: Record<string, Reaction> = {
 const reactionOf = (id: string): Reaction => reactions[id] ?? neutral;
 
 const draw = ({ picture, colour }: Reaction): HTMLElement => {
-  const sign = h('span', { class: 'Velto-ReactionImg' }, icon(picture));
-  sign.style.color = colour;
-  return sign;
+  const symbol = h('span', { class: 'Velto-ReactionImg' }, icon(picture));
+  symbol.style.color = colour;
+  return symbol;
 };
 
 /**

@@ -82,7 +82,7 @@ export class DiscussionScreen extends WallToWallPanel {
     this.onDispose(discussion.listenForPosts());
     const refreshIfVisible = () => void (document.hidden || discussion.refresh());
     this.listen(window, 'online', refreshIfVisible);
-    // While the app is in the background, the connection can break without notice, and new posts are missed.
+    // While the app is in the background, the socket can close without notice, and new posts are missed.
     this.listen(document, 'visibilitychange', refreshIfVisible);
   }
 

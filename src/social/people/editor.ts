@@ -1,4 +1,4 @@
-import { holdWork, isHeldElsewhere, releaseWork, whileBusy } from '../../base/index.ts';
+import { isOpenElsewhere, markWorkClosed, markWorkOpen, whileBusy } from '../../base/index.ts';
 import { postObject, type Entity, type MemberChange } from '../../contract/index.ts';
 import { h, keepFingersOff } from '../../kit/index.ts';
 import { failureText } from '../../net/index.ts';
@@ -46,7 +46,7 @@ export async function findDraft(kind: Kind, id?: string): Promise<EditorDraft | 
   await loadDrafts();
   const subject = subjectOf(kind, id);
   const draft = drafts().get(subject);
-  return draft && (await isHeldElsewhere(subject)) ? undefined : draft;
+  return draft && (await isOpenElsewhere(subject)) ? undefined : draft;
 }
 
 /** Applies the changes of a draft to the current members, because others may have changed these meanwhile. */
@@ -93,7 +93,7 @@ export abstract class PeopleEditor extends EntryPopup {
     super(title);
     this.element.classList.add('people-editor');
     this.subject = subjectOf(kind, values.id);
-    this.onDispose(() => releaseWork(this.subject));
+    this.onDispose(() => markWorkClosed(this.subject));
     // Changes that the server has saved already do no harm when they are sent again. Newer ones must not be ignored.
     this.reference = (!values.id && draft?.reference) || newReference();
     this.sentMembers = draft?.sentMembers ?? { added: [], removed: [] };
@@ -129,7 +129,7 @@ export abstract class PeopleEditor extends EntryPopup {
       return field.value === before?.value && field.checked === before.checked ? null : field;
     });
     const picture = this.picture === values.picture ? undefined : this.picture;
-    holdWork(subject);
+    markWorkOpen(subject);
     const members = { people: people.chosen, membersBefore: values.members, sentMembers };
     drafts().set(subject, { fields, picture, ...members, reference });
   }

@@ -14,11 +14,11 @@ export function userPicture(userId: string): HTMLImageElement {
 
 /** The picture of a group or a circle. */
 export function groupPicture(docId: string): HTMLElement {
-  const sign = h('span', { class: 'person-picture group-sign' }, icon(mdiAccountGroup));
-  if (!docId.trim()) return sign;
+  const symbol = h('span', { class: 'person-picture group-sign' }, icon(mdiAccountGroup));
+  if (!docId.trim()) return symbol;
   const question = documentRequest(docId.trim(), 'png');
   const picture = h('img', { class: 'person-picture', alt: '', loading: 'lazy' });
-  picture.addEventListener('error', () => picture.replaceWith(sign), { once: true });
+  picture.addEventListener('error', () => picture.replaceWith(symbol), { once: true });
   picture.src = suiteAddress(documentServlet, question);
   return picture;
 }

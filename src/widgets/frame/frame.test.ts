@@ -91,14 +91,14 @@ test('the field that one types in stays on the screen of a phone that is turned'
   };
   field.focus();
   // The browser tells a moment later what is on the screen.
-  const settle = () => new Promise((resolve) => setTimeout(resolve, 100));
-  await settle();
+  const pause = () => new Promise((resolve) => setTimeout(resolve, 100));
+  await pause();
   await page.viewport(896, 414);
   await vi.waitFor(() => expect(isShown()).toBe(true));
   other.scrollIntoView();
-  await settle();
+  await pause();
   await page.viewport(414, 896);
-  await settle();
+  await pause();
   expect(isShown()).toBe(false);
 });
 

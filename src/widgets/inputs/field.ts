@@ -42,14 +42,14 @@ export interface FieldSettings {
 }
 
 /** Style classes of a field and its label. */
-const layouts = {
+const fieldStyles = {
   text: ['uiTextFieldEditor fontstylewidget', 'uiLabelflickerEditor fontstylewidget'],
   date: ['uiDateFieldEditor fontstylewidget', 'uiLabelflickerEditor uiDateLabelflickerEditor'],
   list: ['materializedListBoxEditor fontstylewidget', 'uiLabelflickerEditor fontstylewidget'],
   custom: ['fontstylewidget', 'fontstylewidget'],
   multiInput: ['multiInputTextBox uiTextFieldEditor fontstylewidget', 'multiInputLabel uiLabelflickerEditor'],
 } as const;
-export type FieldLayout = keyof typeof layouts;
+export type FieldStyle = keyof typeof fieldStyles;
 
 const describe = (control: HTMLElement, id: string, on: boolean) => {
   const others = (control.getAttribute('aria-describedby') ?? '').split(' ').filter((other) => other && other !== id);
@@ -100,12 +100,12 @@ export class InputField<
   constructor(
     readonly control: C,
     protected settings: S,
-    layout: FieldLayout = 'text',
+    style: FieldStyle = 'text',
   ) {
     super(document.createElement('div'));
     const { fieldId, label, description, required, readOnly } = settings;
-    const [controlClass, labelClass] = layouts[layout];
-    this.element.className = `inputField ${layout}Field veltoCustomInputPanel${label ? '' : '-noLabel'}`;
+    const [controlClass, labelClass] = fieldStyles[style];
+    this.element.className = `inputField ${style}Field veltoCustomInputPanel${label ? '' : '-noLabel'}`;
     control.id = fieldId;
     control.className = controlClass;
     control.setAttribute('fieldId', fieldId);

@@ -144,10 +144,10 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
   override commit(): void {
     const { committed, settings, tokens, typed } = this;
     const { findRecord } = settings.host;
-    const isSettled = typed === this.lookedUp.text || (!tokens && this.value === committed);
+    const isLookedUp = typed === this.lookedUp.text || (!tokens && this.value === committed);
     // The message about it stays.
-    if (typed && typed === this.unknownText && isSettled) return;
-    if (!findRecord || !typed || (isSettled && !this.isUnanswered)) return super.commit();
+    if (typed && typed === this.unknownText && isLookedUp) return;
+    if (!findRecord || !typed || (isLookedUp && !this.isUnanswered)) return super.commit();
     this.isUnanswered = false;
     this.lookedUp = { text: typed, fault: '' };
     const [, rowId = '', name = ''] = this.fieldId.split('.');

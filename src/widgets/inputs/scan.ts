@@ -76,7 +76,7 @@ export class ScanInput extends Widget {
     /** The last input of a round is filled, while its look-ups and scales may still be asked. */
     round: ScannedRound;
     /** The scans of a round that is not complete; empty when a new round begins. */
-    unfinished: string;
+    incompleteRound: string;
   }>();
   private readonly metadata: ScanMetadata;
   private round = createRound();
@@ -125,13 +125,13 @@ export class ScanInput extends Widget {
     return this.mode === 'check' && this.current?.kind === 'yesNo';
   }
 
-  private get unfinished(): string {
+  private get incompleteRound(): string {
     return this.current ? joinTexts(this.round.scanned.values()) : '';
   }
 
   /** Goes on with the other sequence. Refusals stay visible, and those of look-ups that still run join them. */
   switchTo(mode: ScanStep['mode']): void {
-    const text = this.unfinished;
+    const text = this.incompleteRound;
     if (text) this.showRefused({ text, reason: 'left out, because the row was not complete.' });
     this.mode = mode;
     this.reset();
@@ -168,7 +168,7 @@ export class ScanInput extends Widget {
   /**
    * Shows how many rounds the form has not processed yet, and why they have to wait. `tryAgain` is offered as a button.
    */
-  showWaiting(count: number, reason = '', tryAgain?: () => void): void {
+  showQueue(count: number, reason = '', tryAgain?: () => void): void {
     this.state.textContent = count ? `${count} waiting${reason && `. ${reason} `}` : '';
     if (!count || !reason || !tryAgain) return;
     const retry = () => {
@@ -191,7 +191,7 @@ export class ScanInput extends Widget {
     this.name.textContent = this.current?.label ?? '';
     this.box.disabled = !this.current;
     this.box.autocapitalize = this.asksYesOrNo ? 'characters' : 'off';
-    this.events.emit('unfinished', this.unfinished);
+    this.events.emit('incompleteRound', this.incompleteRound);
   }
 
   private onKey(event: KeyboardEvent): void {

@@ -11,7 +11,7 @@ import type { StandInServices } from './index.ts';
 const trial = (name: string) => (import.meta.env.DEV ? new URLSearchParams(location.search).get(name) : null);
 
 /** The shell's network service keeps the same property up to date on a phone. */
-export function connectionType(): string {
+export function networkType(): string {
   const { connection } = navigator as { connection?: { type?: string } };
   return trial('network') ?? (navigator.onLine ? (connection?.type ?? 'wifi') : 'none');
 }
@@ -75,7 +75,7 @@ export const deviceServices: StandInServices = {
     }),
   },
   AppNetworkBandwidth: {
-    checkBandwidth: () => trial('bandwidth') ?? (connectionType() === 'none' ? 'POOR' : 'Good'),
+    checkBandwidth: () => trial('bandwidth') ?? (networkType() === 'none' ? 'POOR' : 'Good'),
     setNetworkOptionVal: () => '',
   },
   AdvertiseDetails: {

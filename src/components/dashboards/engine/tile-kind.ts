@@ -17,20 +17,20 @@ export interface DrillDownEvent {
  * Asks for another board to open for a row of a board, filtered by the row's value in one column. A board is a tile of
  * several panels. Metadata call it a composite.
  */
-export interface CompositeDrillDown {
+export interface BoardDrillDown {
   isDrillDownFromComposite: true;
   filtercolumn: string;
   /** An entry of `drill_downs` whose name begins with "_composite". */
   compositeId: string;
   rowData: DashboardRow;
 }
-export type CompositeDrillDownEvent = CompositeDrillDown | (DrillDownEvent & { isDrillDownFromComposite: false });
+export type BoardDrillDownEvent = BoardDrillDown | (DrillDownEvent & { isDrillDownFromComposite: false });
 
 /** The definition of a tile with its data, and the event that has opened it, if one has. */
 export type TileData = TileDefinition & {
   data: SourceAnswer;
   filterInfo?: DrillDownEvent;
-  drillDownCompositeInfo?: CompositeDrillDownEvent;
+  drillDownCompositeInfo?: BoardDrillDownEvent;
 };
 
 /**
@@ -56,7 +56,7 @@ export interface TileHost {
   readonly isLoading: boolean;
   /** Opens the linked tile in the place of this one. */
   openDrillDown(event: DrillDownEvent): void;
-  openCompositeDrillDown(event: CompositeDrillDownEvent): void;
+  openCompositeDrillDown(event: BoardDrillDownEvent): void;
   /** Chooses the record that the tile's links are for; null when none is chosen. */
   setSelectedFeed(record: DashboardRow | null): void;
   /** Follows a link for the record that it brings as its `feedData`, or else for the selected one. */

@@ -47,7 +47,7 @@ import { FilterInputComponent } from './filter-input.ts';
   template: `
     <div class="qv-filters" [class.qv-filters-beside]="deviceType() === 'BROWSER'">
       @for (reset of [resets()]; track reset) {
-        @for (filter of draft(); track filter.col_name) {
+        @for (filter of changedFilters(); track filter.col_name) {
           <filter-input [filterInfo]="filter" [dateFormat]="dateFormat()" (valueChange)="updateFilterParam($event)" />
         }
       }
@@ -67,18 +67,18 @@ export class FilterScreenComponent {
   private readonly inputs = viewChildren(FilterInputComponent);
   /** Number of resets. Each reset draws the inputs anew, so that texts which are no valid value go, too. */
   protected readonly resets = signal(0);
-  protected readonly draft = linkedSignal(() => this.dashboard().filters());
+  protected readonly changedFilters = linkedSignal(() => this.dashboard().filters());
 
   protected updateFilterParam(changed: FilterDefinition): void {
-    this.draft.update((filters) => filters.map((one) => (one.col_name === changed.col_name ? changed : one)));
+    this.changedFilters.update((filters) => filters.map((one) => (one.col_name === changed.col_name ? changed : one)));
   }
   protected reset(): void {
     this.resets.update((count) => count + 1);
-    this.draft.set(this.dashboard().initialFilters);
+    this.changedFilters.set(this.dashboard().initialFilters);
   }
   protected apply(): void {
     if (this.inputs().some((input) => input.invalidText())) return;
-    this.dashboard().filters.set(this.draft());
-    this.done.emit(this.draft());
+    this.dashboard().filters.set(this.changedFilters());
+    this.done.emit(this.changedFilters());
   }
 }

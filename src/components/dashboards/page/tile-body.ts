@@ -30,7 +30,7 @@ import type { OpenDashboard } from '../engine/open-dashboard.ts';
 import { readFigure, rowsOf, textIn } from '../engine/rows.ts';
 import {
   TILE_KINDS,
-  type CompositeDrillDownEvent,
+  type BoardDrillDownEvent,
   type DrillDownEvent,
   type TileData,
   type TileHost,
@@ -62,11 +62,11 @@ export class TileBodyComponent {
   readonly tile = input.required<TileDefinition>();
   readonly filters = input.required<FilterDefinition[]>();
   /** The event that has opened the tile over another one; null for a tile of the dashboard itself. */
-  readonly event = input<DrillDownEvent | CompositeDrillDownEvent | null>(null);
+  readonly event = input<DrillDownEvent | BoardDrillDownEvent | null>(null);
   /** False while another tile lies over this one, which loads no data then. */
   readonly isFront = input(true);
   readonly openDrillDown = output<DrillDownEvent>();
-  readonly openCompositeDrillDown = output<CompositeDrillDownEvent>();
+  readonly openCompositeDrillDown = output<BoardDrillDownEvent>();
   readonly closeDrillDown = output<void>();
 
   protected readonly plus = mdiPlus;

@@ -19,13 +19,13 @@ import { currentValueOf, filtersFrom, filteredRows } from '../engine/filters.ts'
 import { DashboardLinks } from '../engine/links.ts';
 import type { OpenDashboard } from '../engine/open-dashboard.ts';
 import { textIn } from '../engine/rows.ts';
-import type { CompositeDrillDownEvent, DrillDownEvent } from '../engine/tile-kind.ts';
+import type { BoardDrillDownEvent, DrillDownEvent } from '../engine/tile-kind.ts';
 import { TileBodyComponent } from './tile-body.ts';
 
 /** A tile that was opened over another one. */
 interface OpenedTile {
   tile: TileDefinition;
-  event: DrillDownEvent | CompositeDrillDownEvent;
+  event: DrillDownEvent | BoardDrillDownEvent;
   /** The row that was tapped. */
   row: DashboardRow;
   /** Filters of the dashboard that let the row pass when it was tapped. */
@@ -156,7 +156,7 @@ export class DashboardComponentComponent {
     const link = { LinkType: 'A', LinkForm: 'DASHBOARD', LinkTitle: linkMetadata, TargetObject: linkMetadata };
     this.links.invokeComponentLink(link, row, null);
   }
-  protected openCompositeDrillDown(event: CompositeDrillDownEvent): void {
+  protected openCompositeDrillDown(event: BoardDrillDownEvent): void {
     if (!event.isDrillDownFromComposite) return this.openDrillDown(event);
     const tile = this.dashboard().metadata()?.drill_downs?.[event.compositeId];
     if (tile) this.open(tile, event, event.rowData);

@@ -6,7 +6,7 @@ import { startSuite, type TestSuite } from '../../../../server/for-tests.ts';
 import { exportToWindow, replacePlainAlert } from '../../../base/index.ts';
 import { pageGlue } from '../../../bridges/bundle/index.ts';
 import { loadComponentDashboard, startBundle } from '../../../bridges/bundle/loader.ts';
-import type { CompositeDefinition, DashboardRow, SourceAnswer } from '../../../contract/index.ts';
+import type { DashboardRow, PanelDefinition, SourceAnswer } from '../../../contract/index.ts';
 import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
 import { show } from '../../core/for-tests.ts';
 import { page } from '../../core/page.ts';
@@ -39,14 +39,14 @@ const rows = [
   { NAME: 'Cyd', AMT: 1, link_metadata: '_composite2', filter_column: 'NAME', link_condition: 'false' },
   { NAME: 'Dov', AMT: 9, link_metadata: 'orders,_composite2', filter_column: 'NAME', drillFrom: 'AMT' },
 ];
-const cardsOf = (rest: Partial<CompositeDefinition> = {}): CompositeDefinition => ({
+const cardsOf = (rest: Partial<PanelDefinition> = {}): PanelDefinition => ({
   id: 'c',
   component_type: 'CARD',
   isSelection: true,
   row: { title_column: 'NAME' },
   ...rest,
 });
-async function open(config: CompositeDefinition, data: unknown = rows) {
+async function open(config: PanelDefinition, data: unknown = rows) {
   const [onDrillDown, onPerformAction] = [vi.fn(), vi.fn()];
   const reportData = signal<{ id: string; data: SourceAnswer }>({ id: 't', data: { data } });
   const element = await show(DashboardCompositeComponent, {

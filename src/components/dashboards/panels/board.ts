@@ -2,7 +2,7 @@ import { ChangeDetectionStrategy, Component, effect, input, output, signal } fro
 import type { DashboardLink } from '../../../contract/index.ts';
 import { chartColour } from '../../../media/index.ts';
 import { textScale } from '../../core/text-size.ts';
-import type { CompositeDrillDownEvent, TileData } from '../engine/tile-kind.ts';
+import type { BoardDrillDownEvent, TileData } from '../engine/tile-kind.ts';
 import { DashboardCompositeComponent } from './composite.ts';
 
 /**
@@ -56,7 +56,7 @@ export class BoardComponent {
   readonly reportData = input.required<TileData>();
   /** Notes for which panels the link of a preselected card was opened, so that it does not open again. */
   readonly openedPanels = input.required<Map<string, unknown>>();
-  readonly onDrillDown = output<CompositeDrillDownEvent>();
+  readonly onDrillDown = output<BoardDrillDownEvent>();
   readonly onPerformAction = output<DashboardLink>();
   /** Number of panels that are drawn. The others keep their places, so that no panel changes its width meanwhile. */
   protected readonly drawnPanels = signal(panelsPerTask);

@@ -7,10 +7,10 @@ import {
   plainAlert,
   type Scope,
 } from '../../../base/index.ts';
-import type { CompositeDefinition, DashboardLink, DashboardRow } from '../../../contract/index.ts';
+import type { DashboardLink, DashboardRow, PanelDefinition } from '../../../contract/index.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { textIn, valueIn } from '../engine/rows.ts';
-import type { CompositeDrillDownEvent, TileData } from '../engine/tile-kind.ts';
+import type { BoardDrillDownEvent, TileData } from '../engine/tile-kind.ts';
 import type { CellAction } from '../tiles/table/table.ts';
 import { QVCustomCardPanelComponent } from './cards/card-panel.ts';
 import { QVCustomChartPanelComponent } from './charts/chart-panel.ts';
@@ -53,15 +53,15 @@ interface Content extends PanelData {
 })
 export class DashboardCompositeComponent {
   readonly reportData = input.required<Pick<TileData, 'id' | 'data'>>();
-  readonly compositeConfig = input.required<CompositeDefinition>();
+  readonly compositeConfig = input.required<PanelDefinition>();
   /** The event that has opened the board over another tile. */
-  readonly drillDownCompositeInfo = input<CompositeDrillDownEvent>();
+  readonly drillDownCompositeInfo = input<BoardDrillDownEvent>();
   /**
    * Has an entry for each panel whose preselected card has opened its link. When the user comes back, the link does not
    * open again.
    */
   readonly openedPanels = input(new Map<string, unknown>());
-  readonly onDrillDown = output<CompositeDrillDownEvent>();
+  readonly onDrillDown = output<BoardDrillDownEvent>();
   readonly onPerformAction = output<DashboardLink>();
 
   private readonly tasks = inject(UserTaskService);

@@ -1,11 +1,5 @@
 import { figureLanguage } from '../../../base/index.ts';
-import type {
-  CardRow,
-  CompositeChart,
-  CompositeDefinition,
-  CompositeType,
-  DashboardRow,
-} from '../../../contract/index.ts';
+import type { CardRow, DashboardRow, PanelChart, PanelDefinition, PanelType } from '../../../contract/index.ts';
 import { memberColours } from '../engine/colours.ts';
 import { textIn } from '../engine/rows.ts';
 import { GROUP_BY_KEYS, SUM } from './model/composite-utils.ts';
@@ -16,7 +10,7 @@ export interface PanelData {
   compObjects?: { title: string; cards: CardRow[] }[];
   tableObjects?: DashboardRow[];
   chartData?: DashboardRow[];
-  chartConfig?: CompositeChart;
+  chartConfig?: PanelChart;
   /** Rows that each have a series chart panel. */
   chart_component_data?: CardRow[];
   /** Colours of the columns in the series chart panels. */
@@ -26,18 +20,18 @@ export interface PanelData {
   heading?: string;
 }
 
-type BuildPanel = (rows: CardRow[], config: CompositeDefinition) => PanelData;
+type BuildPanel = (rows: CardRow[], config: PanelDefinition) => PanelData;
 
-const firstChart = ({ chartConfig = {} }: CompositeDefinition): CompositeChart => [chartConfig].flat()[0] ?? {};
+const firstChart = ({ chartConfig = {} }: PanelDefinition): PanelChart => [chartConfig].flat()[0] ?? {};
 
-function buildCards(rows: CardRow[], { title = '', card_group }: CompositeDefinition): PanelData {
+function buildCards(rows: CardRow[], { title = '', card_group }: PanelDefinition): PanelData {
   if (!card_group) return { compObjects: [{ title, cards: rows }] };
   const groups = GROUP_BY_KEYS(rows, card_group);
   return { heading: title, compObjects: groups.map((cards) => ({ title: textIn(cards[0]!, card_group), cards })) };
 }
 
 /** A doughnut of amounts by their names, with the total and the month in the middle. */
-function buildPieChartData(chartData: CardRow[], config: CompositeDefinition): PanelData {
+function buildPieChartData(chartData: CardRow[], config: PanelDefinition): PanelData {
   const month = textIn(chartData[0] ?? {}, 'EXP_DATE');
   const chartCenterText = `${SUM(chartData, 'AMOUNT').toLocaleString(figureLanguage)}\n${month}`.trim();
   const { options, ...rest } = firstChart(config);
@@ -47,7 +41,7 @@ function buildPieChartData(chartData: CardRow[], config: CompositeDefinition): P
 }
 
 /** By kind of panel: the function that makes its content of the rows. */
-export const panelKinds: Record<CompositeType, BuildPanel> = {
+export const panelKinds: Record<PanelType, BuildPanel> = {
   CARD: buildCards,
   BANNER_CARD: buildCards,
   CHART_CARD: (cards, { title = '' }) => ({ compObjects: [{ title, cards }] }),

@@ -9,7 +9,7 @@ export const tiles: TileTable = {
     inputs: (tile, host) => ({
       reportData: tile,
       elWidth: host.width,
-      keptReports: host.tileStates,
+      tileStates: host.tileStates,
       reportName: tile.reportName || `${host.dashboardName}_${tile.id}`,
     }),
     isDrawnEmpty: readsFile,
@@ -28,7 +28,7 @@ export const tiles: TileTable = {
   }),
   'pivot-grid': defineTile({
     load: () => import('./tiles/pivot-grid.ts').then(({ PivotGridComponent }) => PivotGridComponent),
-    inputs: (tile, host) => ({ reportData: tile, elWidth: host.width, keptReports: host.tileStates }),
+    inputs: (tile, host) => ({ reportData: tile, elWidth: host.width, tileStates: host.tileStates }),
     outputs: {
       onDrillDown: (host, event) => host.openDrillDown(event),
       onRowSelect: (host, row) => host.setSelectedFeed(row),
@@ -37,7 +37,7 @@ export const tiles: TileTable = {
   }),
   'simple-grid': defineTile({
     load: () => import('./tiles/simple-grid.ts').then(({ SimpleGridComponent }) => SimpleGridComponent),
-    inputs: (tile, host) => ({ dashboardData: tile, elWidth: host.width, keptReports: host.tileStates }),
+    inputs: (tile, host) => ({ dashboardData: tile, elWidth: host.width, tileStates: host.tileStates }),
     outputs: {
       onDrillDown: (host, event) => host.openDrillDown(event),
       onRowSelect: (host, row) => host.setSelectedFeed(row),
@@ -46,7 +46,7 @@ export const tiles: TileTable = {
   }),
   'wbr-simple-grid': defineTile({
     load: () => import('./tiles/wbr-simple-grid.ts').then(({ WbrSimpleGridComponent }) => WbrSimpleGridComponent),
-    inputs: (tile, host) => ({ reportData: tile, elWidth: host.width, keptReports: host.tileStates }),
+    inputs: (tile, host) => ({ reportData: tile, elWidth: host.width, tileStates: host.tileStates }),
     isDrawnEmpty: readsFile,
   }),
 };

@@ -12,7 +12,7 @@ import {
 } from '@angular/core';
 import { familyDocuments, type FamilyForm, type FamilyMember } from '../../../contract/index.ts';
 import { Attempt } from '../../core/attempt.ts';
-import { FormWork, KeptWork } from '../../core/kept-work.ts';
+import { FormWork, StoredWork } from '../../core/stored-work.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { page } from '../../core/page.ts';
 import { unreadable } from '../../core/server.ts';
@@ -93,7 +93,7 @@ export class PatientFamilyComponent {
   private readonly documents = viewChild.required<ElementRef<HTMLElement>>('documents');
   private readonly service = inject(DoctorService);
   protected readonly work = new FormWork('patient-family');
-  private readonly refIdWork = new KeptWork<string>('patient-family-documents');
+  private readonly refIdWork = new StoredWork<string>('patient-family-documents');
   /**
    * The documents are stored under this id, because the member gets his number only when he is saved. The device keeps
    * it from the start, so that they still belong to him when the app has ended before.

@@ -24,7 +24,7 @@ import {
 } from '../../../contract/index.ts';
 import { FormsModule } from '@angular/forms';
 import { Attempt } from '../../core/attempt.ts';
-import { FormWork, KeptWork } from '../../core/kept-work.ts';
+import { FormWork, StoredWork } from '../../core/stored-work.ts';
 import { MessageComponent } from '../../core/message.ts';
 import type { PluginComponent } from '../../core/plugin-host.ts';
 import { AlertDialogService } from '../../kit/alert-dialog.ts';
@@ -126,7 +126,7 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
   protected readonly contactFailure = signal('');
   protected isContactChanged = false;
   protected readonly contactWork = new FormWork('doctor-contact');
-  private readonly visitWork = new KeptWork<DoctorVisits>('doctor-visits');
+  private readonly visitWork = new StoredWork<DoctorVisits>('doctor-visits');
 
   private readonly service = inject(DoctorFormService);
   private readonly dialogs = inject(AlertDialogService);

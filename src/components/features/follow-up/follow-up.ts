@@ -25,7 +25,7 @@ import {
 } from '../../../contract/index.ts';
 import { Attempt } from '../../core/attempt.ts';
 import { IconComponent } from '../../core/icon.ts';
-import { FormWork } from '../../core/kept-work.ts';
+import { FormWork } from '../../core/stored-work.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { openOverlay, type OpenOverlay } from '../../core/open-overlay.ts';
 import { page } from '../../core/page.ts';

@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, computed, input, output } from '@angular/core';
 import { followUpEvents, type EmailFormat, type FollowUpAction, type SmsFormat } from '../../../contract/index.ts';
-import type { FormWork } from '../../core/kept-work.ts';
+import type { FormWork } from '../../core/stored-work.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { DynamicFormBuilderComponent } from '../../kit/forms/dynamic-form.ts';
 import type { FormField } from '../../kit/forms/form-field.ts';

@@ -33,7 +33,7 @@ export class PasswordRuleService {
     rule(
       'error1',
       'Password length must be equal to or more than 6 characters.',
-      // The signs from "+" to "_" include digits and capitals.
+      // The characters from "+" to "_" include digits and capitals.
       (password) => !/^[a-z!#$%&*+-_]{6,}$/.test(password ?? ''),
     ),
     rule(

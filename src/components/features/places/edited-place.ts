@@ -3,7 +3,7 @@ import { getRandomNumber } from '../../../base/index.ts';
 import { readPosition, type PlaceTimeEntity, type Position } from '../../../contract/index.ts';
 
 /** A changed place as the device keeps it until the server has it. */
-export interface KeptPlace {
+export interface PlaceWork {
   entry: PlaceTimeEntity;
   reference: string;
 }
@@ -25,7 +25,7 @@ export class EditedPlace {
   }
 
   /** The changed place as the device keeps it. */
-  get work(): KeptPlace {
+  get work(): PlaceWork {
     return { entry: this.entry(), reference: this.reference };
   }
 

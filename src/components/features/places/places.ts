@@ -24,7 +24,7 @@ import {
   type PluginConfig,
 } from '../../../contract/index.ts';
 import { IconComponent } from '../../core/icon.ts';
-import { KeptWork } from '../../core/kept-work.ts';
+import { StoredWork } from '../../core/stored-work.ts';
 import { MessageComponent } from '../../core/message.ts';
 import type { PluginComponent } from '../../core/plugin-host.ts';
 import { AlertDialogService } from '../../kit/alert-dialog.ts';
@@ -33,7 +33,7 @@ import { ExpansionRowComponent } from '../../kit/expansion-row.ts';
 import { QVMapComponent, QVMarkerComponent } from '../../kit/map.ts';
 import type { SuggestItem } from '../../kit/suggestions.ts';
 import { entitySourceOf, placeOf } from './answers.ts';
-import { EditedPlace, parsePTEArray, positionOf, type KeptPlace } from './edited-place.ts';
+import { EditedPlace, parsePTEArray, positionOf, type PlaceWork } from './edited-place.ts';
 import { PlaceSearchComponent } from './place-search.ts';
 import { PlaceTimeEntityService } from './place-service.ts';
 
@@ -87,7 +87,7 @@ export class PlaceTimeEntityComponent implements PluginComponent {
   ];
   protected readonly displayMetadata = entityColumns;
   private userRights = '';
-  private readonly storedWork = new KeptWork<KeptPlace[]>('place-time-entity');
+  private readonly storedWork = new StoredWork<PlaceWork[]>('place-time-entity');
   private readonly pteService = inject(PlaceTimeEntityService);
   private readonly dialogs = inject(AlertDialogService);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;

@@ -22,7 +22,7 @@ const hasFigures = (rows: readonly DashboardRow[], figures: Figures): boolean =>
 
 /**
  * The grid of a form, and the figures that the user types into it. These are kept on the device until the server has
- * them: neither a lost connection nor a page that ends takes them away.
+ * them: neither a lost network nor a page that ends takes them away.
  */
 export class FigureSheet<Grid extends PlanningGrid> {
   readonly grid = signal<Grid | null>(null);

@@ -40,7 +40,7 @@ import {
   type Brand,
   type BrandContent,
   type Filter,
-} from './flow.ts';
+} from './brands.ts';
 import { PresManagerService } from './pres-manager-service.ts';
 import { PresentationPreviewComponent } from './preview.ts';
 

@@ -14,7 +14,7 @@ import {
 import { messageOf, plainAlert } from '../../../base/index.ts';
 import type { PluginConfig, Presentation } from '../../../contract/index.ts';
 import { Attempt } from '../../core/attempt.ts';
-import { KeptWork } from '../../core/kept-work.ts';
+import { StoredWork } from '../../core/stored-work.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { page } from '../../core/page.ts';
 import { compDataOf, type PluginComponent } from '../../core/plugin-host.ts';
@@ -99,7 +99,7 @@ export class PresentationManagerComponent implements PluginComponent, OnInit {
   /** Reference of the opened presentation's save. */
   private reference = '';
   /** The opened presentation with the user's changes, on the device. It opens again after the app was killed. */
-  private readonly draft = new KeptWork<{ reference: string; presentation: Presentation }>('PRESENTATION_DRAFT');
+  private readonly draft = new StoredWork<{ reference: string; presentation: Presentation }>('PRESENTATION_DRAFT');
 
   private readonly form = viewChild(PresentationFormComponent);
   private readonly brandList = viewChild(BrandListComponent);

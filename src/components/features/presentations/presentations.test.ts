@@ -7,7 +7,7 @@ import { exportToWindow, replacePlainAlert, VeltoGlobal } from '../../../base/in
 import type { OfferedBrand, OfferedContent, PresentationFlow } from '../../../contract/index.ts';
 import { pageFunctions } from '../../../reports/component-dashboard/page-glue/index.ts';
 import { ConfigMap } from '../../core/plugin-config.ts';
-import { createFlow, getSelectedJson, moveBrand, openSelection, selectContent, selectWhole } from './flow.ts';
+import { createFlow, getSelectedJson, moveBrand, openSelection, selectContent, selectWhole } from './brands.ts';
 import { PresentationManagerComponent } from './presentation-manager.ts';
 
 const content = (docId: string, rest: Partial<OfferedContent> = {}): OfferedContent => ({

@@ -7,7 +7,7 @@ import { PictureComponent } from '../../core/picture.ts';
 import { toggled } from '../../core/toggled.ts';
 import { getSVGImage } from '../../dashboards/engine/pictures.ts';
 import { AlertDialogService } from '../../kit/alert-dialog.ts';
-import { createFlow, deviceFileOf } from './flow.ts';
+import { createFlow, deviceFileOf } from './brands.ts';
 import { SelectableCardComponent } from './selectable-card.ts';
 
 /** The native shell's player, which lies over the page. */

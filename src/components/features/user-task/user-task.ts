@@ -15,7 +15,7 @@ import { MatInputModule } from '@angular/material/input';
 import { messageOf, plainAlert } from '../../../base/index.ts';
 import type { DashboardRow, PluginConfig, UserTaskField } from '../../../contract/index.ts';
 import { Attempt } from '../../core/attempt.ts';
-import { FormWork } from '../../core/kept-work.ts';
+import { FormWork } from '../../core/stored-work.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { compDataOf, type PluginComponent } from '../../core/plugin-host.ts';
 import { textIn } from '../../dashboards/engine/rows.ts';

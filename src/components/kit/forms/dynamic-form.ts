@@ -11,7 +11,7 @@ import {
   output,
 } from '@angular/core';
 import { ReactiveFormsModule, type FormGroup } from '@angular/forms';
-import type { FormWork } from '../../core/kept-work.ts';
+import type { FormWork } from '../../core/stored-work.ts';
 import {
   AutosearchFieldComponent,
   DatepickerFieldComponent,

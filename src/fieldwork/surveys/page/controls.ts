@@ -1,6 +1,6 @@
 import { h, prefixedName, VeltoAlertBox } from '../../../kit/index.ts';
 import type { API } from 'nouislider';
-import type { SuitePage } from './page.ts';
+import type { SurveyPage } from './page.ts';
 
 const numberOf = (text: string | undefined): number => parseFloat(text ?? '') || 0;
 const rowOf = (domId: string, column: string) => `Detail2.${domId}.${column}`;
@@ -13,7 +13,7 @@ export class SurveyControls {
   private readonly accepted = new Map<string, string>();
 
   constructor(
-    private readonly page: SuitePage,
+    private readonly page: SurveyPage,
     private readonly isPhone: boolean,
   ) {}
 

@@ -4,13 +4,13 @@ import { readSummaryTiles, surveyServlet, writeSurveyForm } from '../../../contr
 import { originalName, h, prefixedName } from '../../../kit/index.ts';
 import { askSuite } from '../../../net/index.ts';
 import { FieldValues, VeltoDateBox } from '../../../widgets/index.ts';
-import type { SuitePage } from './page.ts';
+import type { SurveyPage } from './page.ts';
 
 /** Pattern of the days in the markup and in the answers. */
 const pattern = () => VeltoConstants.applDateFormat;
 
 /** Puts the app's own date field in front of a field of the markup, which is hidden and holds the value. */
-function addDateBox(page: SuitePage, field: HTMLInputElement, label: string, onChange?: () => void): VeltoDateBox {
+function addDateBox(page: SurveyPage, field: HTMLInputElement, label: string, onChange?: () => void): VeltoDateBox {
   const fieldId = `${field.id || prefixedName(originalName(field.name))}.date`;
   const values = new FieldValues([[fieldId, field.value]], () => {
     const text = values.getValue(fieldId);
@@ -28,7 +28,7 @@ function addDateBox(page: SuitePage, field: HTMLInputElement, label: string, onC
 }
 
 /** Gives the dates of the page the app's own date fields. */
-export function createDateFields(page: SuitePage): void {
+export function createDateFields(page: SurveyPage): void {
   for (const field of page.findAll('input[data-date]')) addDateBox(page, field, field.title || 'Date');
 }
 
@@ -39,11 +39,11 @@ export class SummaryPeriod {
 
   constructor(
     /** Returns the page that shows at the moment. */
-    private readonly getPage: () => SuitePage,
+    private readonly getPage: () => SurveyPage,
     private readonly objName: string,
   ) {}
 
-  private get page(): SuitePage {
+  private get page(): SurveyPage {
     return this.getPage();
   }
 

@@ -19,7 +19,7 @@ export interface MissingAnswer {
 }
 
 /** A page of the suite that the user fills in. Its own functions make controls of its fields. */
-export class SuitePage extends ServedPage<HTMLFormElement> {
+export class SurveyPage extends ServedPage<HTMLFormElement> {
   constructor(style: string) {
     super(h('form', { class: style, novalidate: true, autocomplete: 'off' }), suiteAttributes);
     this.element.addEventListener('submit', (event) => event.preventDefault());

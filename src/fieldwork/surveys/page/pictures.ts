@@ -1,6 +1,6 @@
 import { h } from '../../../kit/index.ts';
 import { suiteAddress } from '../../../net/index.ts';
-import type { SuitePage } from './page.ts';
+import type { SurveyPage } from './page.ts';
 
 /** The initials of a name: "ML" for "Maya Lindqvist" or "maya_lindqvist". */
 export function getInitialLetters(text: string): string {
@@ -24,7 +24,7 @@ export function drawInitials(element: HTMLElement, name: string, address: string
 }
 
 /** Functions by which a summary's page shows its people. */
-export function createPictureFunctions(page: SuitePage) {
+export function createPictureFunctions(page: SurveyPage) {
   // "Alternate" pictures are those that the suite keeps for the summary. The others are the users' own pictures.
   const addressOf = (value: string) =>
     suiteAddress('CustomMenuImageServlet', { fldValue: value, object: 'survey_summary', objName: 'survey_summary' });

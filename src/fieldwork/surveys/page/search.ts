@@ -4,7 +4,7 @@ import { askSuite, suiteAddress } from '../../../net/index.ts';
 import { deviceValue } from '../../../storage/index.ts';
 import { SuggestBox } from '../../../widgets/index.ts';
 import { createPictureFunctions, drawInitials } from './pictures.ts';
-import type { SuitePage } from './page.ts';
+import type { SurveyPage } from './page.ts';
 
 /** A record that a search offers: the id for the fields, the value as its name, and the other columns. */
 interface FoundRecord {
@@ -41,7 +41,7 @@ export class SurveySearch {
   private readonly boxes = new Set<HTMLElement>();
 
   constructor(
-    private readonly page: SuitePage,
+    private readonly page: SurveyPage,
     private readonly objName: string,
   ) {}
 

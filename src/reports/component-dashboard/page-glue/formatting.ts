@@ -6,14 +6,14 @@ import { figureLanguage } from '../../../base/index.ts';
 export const numFormat = (value: number | string, maxDecimals: number): string =>
   Number(value).toLocaleString(figureLanguage, { minimumFractionDigits: 0, maximumFractionDigits: maxDecimals });
 
-const units: [from: number, sign: string][] = [
+const units: [from: number, symbol: string][] = [
   [10_000_000, 'Cr'],
   [100_000, 'L'],
   [1000, 'K'],
 ];
 const inRupees = (value: number | string): string => {
-  const [from, sign] = units.find(([least]) => Math.abs(Number(value)) >= least) ?? [];
-  return from ? `${(Number(value) / from).toFixed(2)} ${sign}` : String(value);
+  const [from, symbol] = units.find(([least]) => Math.abs(Number(value)) >= least) ?? [];
+  return from ? `${(Number(value) / from).toFixed(2)} ${symbol}` : String(value);
 };
 
 /** A format that shows the whole amount: the largest number of decimals follows. */

@@ -1,6 +1,6 @@
 import { ChangeDetectionStrategy, Component, computed, input, linkedSignal, output } from '@angular/core';
 import { mdiChevronDown, mdiMapMarker } from '@mdi/js';
-import type { CardRow, CompositeDefinition, DashboardLink, DashboardRow } from '../../../../contract/index.ts';
+import type { CardRow, DashboardLink, DashboardRow, PanelDefinition } from '../../../../contract/index.ts';
 import { IconComponent } from '../../../core/icon.ts';
 import { textIn, valueIn } from '../../engine/rows.ts';
 import { templateOf } from './card-templates.ts';
@@ -112,7 +112,7 @@ import { QVCustomCardComponent } from './card.ts';
 export class QVCustomCardPanelComponent {
   readonly title = input('');
   readonly cards = input.required<CardRow[]>();
-  readonly component = input.required<CompositeDefinition>();
+  readonly component = input.required<PanelDefinition>();
   readonly isSelection = input(false);
   readonly parentData = input<DashboardRow>({});
   readonly onDrillDown = output<DashboardRow>();
@@ -135,7 +135,7 @@ export class QVCustomCardPanelComponent {
     const columns = Object.entries(this.component().person ?? {});
     if (!columns.length) return null;
     const entries = columns.map(([part, column]) => [part, textIn(this.parentData(), column)]);
-    return Object.fromEntries(entries) as NonNullable<CompositeDefinition['person']>;
+    return Object.fromEntries(entries) as NonNullable<PanelDefinition['person']>;
   });
 
   protected cssOf(card: CardRow): string {

@@ -1,12 +1,6 @@
 import { ChangeDetectionStrategy, Component, computed, effect, input, output, untracked } from '@angular/core';
 import { mdiPlaylistPlus } from '@mdi/js';
-import type {
-  CardRow,
-  CompositeChart,
-  CompositeDefinition,
-  DashboardLink,
-  DashboardRow,
-} from '../../../../contract/index.ts';
+import type { CardRow, DashboardLink, DashboardRow, PanelChart, PanelDefinition } from '../../../../contract/index.ts';
 import { IconComponent } from '../../../core/icon.ts';
 import { PictureComponent } from '../../../core/picture.ts';
 import { rowsOf, textIn } from '../../engine/rows.ts';
@@ -39,7 +33,7 @@ export class QVCustomCardComponent {
   /** True when a tap chooses the card. */
   readonly isSelection = input(false);
   /** The panel's definition and all its rows, for a card of charts. */
-  readonly chartConfig = input<CompositeDefinition>();
+  readonly chartConfig = input<PanelDefinition>();
   readonly cards = input<DashboardRow[]>([]);
   readonly onSelect = output<CardRow>();
   readonly onPerformAction = output<DashboardLink>();
@@ -55,7 +49,7 @@ export class QVCustomCardComponent {
   protected readonly title = computed(() => this.valueOf(this.card().title_column));
   protected readonly imageInitials = computed(() => initialsOf(this.title()));
   protected readonly entries = computed(() => rowsOf(this.card().data) as CardRow[]);
-  protected readonly charts = computed((): CompositeChart[] => [this.chartConfig()?.chartConfig ?? []].flat());
+  protected readonly charts = computed((): PanelChart[] => [this.chartConfig()?.chartConfig ?? []].flat());
 
   constructor() {
     let isNew = true;

@@ -1,4 +1,4 @@
-import type { CompositeChart, CompositeSeries, DashboardRow } from '../../../../contract/index.ts';
+import type { DashboardRow, PanelChart, PanelSeries } from '../../../../contract/index.ts';
 import { chartColour } from '../../../../media/index.ts';
 import { memberColours } from '../../engine/colours.ts';
 import { readFigure, textIn, valueIn } from '../../engine/rows.ts';
@@ -9,7 +9,7 @@ import { getIntValue } from '../model/composite-utils.ts';
 export interface ChartData {
   chartType: string;
   labels: string[];
-  datasets: CompositeSeries[];
+  datasets: PanelSeries[];
   /** The row behind each label; none for a chart whose values stand in the metadata. */
   rows: DashboardRow[];
 }
@@ -34,7 +34,7 @@ function readSeries(rows: DashboardRow[], label: string, value: string) {
 }
 
 /** Fills the series that name a column from the rows; all others keep their own values. */
-export function processDataSets({ datasets = [], labels, label_column = '' }: CompositeChart, allRows: DashboardRow[]) {
+export function processDataSets({ datasets = [], labels, label_column = '' }: PanelChart, allRows: DashboardRow[]) {
   const columns = datasets.flatMap(({ column }) => column ?? []);
   if (!columns.length) return { datasets, labels: labels ?? [], rows: [] };
   const rows = allRows.filter((row) => columns.some((column) => isFigure(row, column)));
@@ -50,7 +50,7 @@ export function processDataSets({ datasets = [], labels, label_column = '' }: Co
 }
 
 /** The chart that metadata describe over some rows. */
-export function buildChart(config: CompositeChart, rows: DashboardRow[]): ChartData {
+export function buildChart(config: PanelChart, rows: DashboardRow[]): ChartData {
   const { chartType = 'bar', polar_area_json } = config;
   const kind = Object.hasOwn(panelCharts, chartType) ? panelCharts[chartType] : undefined;
   if (!kind) {

@@ -1,5 +1,5 @@
 import type { ChartOptions } from 'chart.js';
-import type { CompositeChartOptions } from '../../../../contract/index.ts';
+import type { PanelChartOptions } from '../../../../contract/index.ts';
 
 type Options = Record<string, unknown>;
 
@@ -45,7 +45,7 @@ const degrees = (angle: unknown, start = 0): number | undefined =>
 const uprightLabels = { x: { ticks: { maxRotation: 0, autoSkip: false } } };
 
 /** Options of a chart's metadata in the words of the chart library that draws it. */
-export function translateOptions(options: CompositeChartOptions, chartType = ''): ChartOptions {
+export function translateOptions(options: PanelChartOptions, chartType = ''): ChartOptions {
   const { chartCenterText: _, displayTopBar, displayMultiLineLbl, height: __, ...others } = options;
   const { legend, tooltips, title, scales, scale, cutoutPercentage, rotation, circumference, ...rest } = others;
   const plugins = optionsIn(rest, 'plugins');
@@ -75,7 +75,7 @@ export function translateOptions(options: CompositeChartOptions, chartType = '')
 }
 
 /** Whether the metadata allow a legend. */
-export function hasLegend({ legend, plugins }: CompositeChartOptions): boolean {
+export function hasLegend({ legend, plugins }: PanelChartOptions): boolean {
   const configuredLegend = isRecord(legend) ? legend : isRecord(plugins) ? optionsIn(plugins, 'legend') : {};
   return configuredLegend.display !== false && legend !== false;
 }

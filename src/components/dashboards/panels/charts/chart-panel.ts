@@ -1,6 +1,6 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { ChangeDetectionStrategy, Component, computed, input, output } from '@angular/core';
-import type { CompositeChart, CompositeDefinition, DashboardRow } from '../../../../contract/index.ts';
+import type { DashboardRow, PanelChart, PanelDefinition } from '../../../../contract/index.ts';
 import type { ChartMark } from '../../../../media/index.ts';
 import { PictureComponent } from '../../../core/picture.ts';
 import { getSVGImage, pictureOf } from '../../engine/pictures.ts';
@@ -21,7 +21,7 @@ const defaultHeight = 191;
 export const growingHeight = (pixels: number): string => `max(${pixels}px, ${pixels / 16}rem)`;
 
 /** Height of a chart in pixels. Horizontal bars with values need room for each label. */
-export function canvasHeightOf({ chartType, options = {} }: CompositeChart, labels: readonly string[]): number {
+export function canvasHeightOf({ chartType, options = {} }: PanelChart, labels: readonly string[]): number {
   if (chartType !== 'horizontalBar' || !labels.length || !options.displayTopBar) return options.height ?? defaultHeight;
   return labels.length < 5 ? (options.height ?? 400) : labels.length * 30 + 100;
 }
@@ -102,8 +102,8 @@ export function canvasHeightOf({ chartType, options = {} }: CompositeChart, labe
 })
 export class QVCustomChartPanelComponent {
   readonly chartDataSource = input.required<DashboardRow[]>();
-  readonly chartConfig = input.required<CompositeChart>();
-  readonly chartDetailModel = input<Partial<CompositeDefinition>>({});
+  readonly chartConfig = input.required<PanelChart>();
+  readonly chartDetailModel = input<Partial<PanelDefinition>>({});
   /** The row whose columns give the titles. */
   readonly chartParentData = input<DashboardRow>({});
   /** The row of the mark that was tapped. */

@@ -1,7 +1,7 @@
 import '@angular/compiler';
 import type { ArcElement, Chart, Plugin } from 'chart.js';
 import { expect, test, vi } from 'vitest';
-import type { CompositeChart, CompositeChartOptions } from '../../../../contract/index.ts';
+import type { PanelChart, PanelChartOptions } from '../../../../contract/index.ts';
 import { ChartView, type ChartSeries } from '../../../../media/index.ts';
 import { formatCurrency } from '../cards/currency-format.ts';
 import { initialsOf } from '../model/titles.ts';
@@ -12,7 +12,7 @@ import { QVCustomChartService } from './custom-chart-service.ts';
 import { shareRing } from './share-ring.ts';
 
 const service = new QVCustomChartService();
-const hooksOf = (type: string, options: CompositeChartOptions) =>
+const hooksOf = (type: string, options: PanelChartOptions) =>
   service
     .getPlugins(type, options, { options: () => options, series: () => [] })
     .map(({ id: _id, ...hooks }: Plugin) => Object.keys(hooks));
@@ -51,7 +51,7 @@ const rows = [
   { DESCR: 'East', CNT: '' },
   { DESCR: 'South', CNT: 0, A: -2 },
 ];
-test.each<[string, CompositeChart, string, string[], unknown[]]>([
+test.each<[string, PanelChart, string, string[], unknown[]]>([
   ['pairs labels and values', { chartType: 'CUSTOM_DOUGHNUT_CHART' }, 'doughnut', ['North', 'South'], [1200, 0]],
   ['has no values without its columns', { chartType: 'POLAR_AREA' }, 'polarArea', [], []],
   ['draws a column', { chartType: 'line', label_column: 'descr', datasets: [{ column: 'a' }] }, 'line', ['North', 'South'], [1.5, -2]],

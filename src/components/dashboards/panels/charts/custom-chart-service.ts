@@ -1,13 +1,13 @@
 import { Injectable } from '@angular/core';
 import type { Chart, Plugin } from 'chart.js';
 import { figureLanguage } from '../../../../base/index.ts';
-import type { CompositeChartOptions } from '../../../../contract/index.ts';
+import type { PanelChartOptions } from '../../../../contract/index.ts';
 import { chartColour, writeCentreText, writeValues } from '../../../../media/index.ts';
 import { formatPieColors, rgba, type Colour, type ColourSet } from '../../tiles/chart/colour-sets.ts';
 
 /** The part of a chart's element that the drawing hooks read. */
 export interface ChartElement {
-  options(): CompositeChartOptions;
+  options(): PanelChartOptions;
   /** Each series with its values. */
   series(): { data: unknown[] }[];
 }
@@ -48,7 +48,7 @@ const linearGradients: Record<string, [light: string, dark: string]> = {
 @Injectable({ providedIn: 'root' })
 export class QVCustomChartService {
   /** Drawing hooks for a type of chart. They run bound to the element of the chart. */
-  getPlugins(type: string, options: CompositeChartOptions, chart: ChartElement): Plugin[] {
+  getPlugins(type: string, options: PanelChartOptions, chart: ChartElement): Plugin[] {
     const plugin: Plugin = { id: 'board-texts' };
     if (type === 'pie' || type === 'doughnut') {
       if (options.chartCenterText) plugin.afterDraw = addTextInsideDoughnut.bind(chart);

@@ -11,7 +11,7 @@ import {
   viewChild,
 } from '@angular/core';
 import type { ScriptableContext } from 'chart.js';
-import type { CompositeChartOptions, CompositeSeries, DashboardRow } from '../../../../contract/index.ts';
+import type { DashboardRow, PanelChartOptions, PanelSeries } from '../../../../contract/index.ts';
 import { ChartView, type ChartKind, type ChartMark, type ChartSeries } from '../../../../media/index.ts';
 import { Attempt } from '../../../core/attempt.ts';
 import { MessageComponent } from '../../../core/message.ts';
@@ -48,12 +48,9 @@ export class QVCustomChartComponent implements ChartElement {
   readonly chartType = input.required<string>();
   /** Values of a single series; `datasets` has several. */
   readonly data = input<number[]>([]);
-  readonly datasets = input<CompositeSeries[]>([]);
+  readonly datasets = input<PanelSeries[]>([]);
   readonly labels = input<string[]>([]);
-  readonly options = input<CompositeChartOptions, CompositeChartOptions | undefined>(
-    {},
-    { transform: (value) => value ?? {} },
-  );
+  readonly options = input<PanelChartOptions, PanelChartOptions | undefined>({}, { transform: (value) => value ?? {} });
   /** Colours of the slices, or of the series. */
   readonly colors = input<readonly Colour[]>([]);
   /** The row that the chart belongs to. Screen readers read out its title. */

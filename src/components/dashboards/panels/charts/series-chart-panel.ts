@@ -1,11 +1,5 @@
 import { ChangeDetectionStrategy, Component, computed, input, output } from '@angular/core';
-import type {
-  CardRow,
-  CompositeChart,
-  CompositeDefinition,
-  CompositeSeries,
-  DashboardRow,
-} from '../../../../contract/index.ts';
+import type { CardRow, DashboardRow, PanelChart, PanelDefinition, PanelSeries } from '../../../../contract/index.ts';
 import { PictureComponent } from '../../../core/picture.ts';
 import { numberIn, textIn } from '../../engine/rows.ts';
 import { ChartLegendComponent } from '../../tiles/chart/legend.ts';
@@ -14,10 +8,10 @@ import { initialsOf } from '../model/titles.ts';
 import { canvasHeightOf, growingHeight } from './chart-panel.ts';
 import { QVCustomChartComponent } from './custom-chart.ts';
 
-interface RowChart extends Pick<CompositeChart, 'options'> {
+interface RowChart extends Pick<PanelChart, 'options'> {
   chartType: string;
   labels: string[];
-  datasets: CompositeSeries[];
+  datasets: PanelSeries[];
   height: string;
   info: string;
 }
@@ -105,7 +99,7 @@ interface RowChart extends Pick<CompositeChart, 'options'> {
 })
 export class QVCustomSeriesChartPanelComponent {
   readonly chartDataSource = input.required<CardRow>();
-  readonly chartDetailModel = input.required<CompositeDefinition>();
+  readonly chartDetailModel = input.required<PanelDefinition>();
   /** Colours of the columns that are drawn, in their order. */
   readonly bgColorArr = input<string[]>([]);
   readonly onDrillDown = output<DashboardRow>();
@@ -119,7 +113,7 @@ export class QVCustomSeriesChartPanelComponent {
   protected readonly names = computed(() => this.charts()[0]?.labels ?? []);
 
   /** Charts of a row. Only doughnuts and horizontal bars are drawn, other types are left out. */
-  configureCharts({ chartConfig = [] }: CompositeDefinition, row: DashboardRow): RowChart[] {
+  configureCharts({ chartConfig = [] }: PanelDefinition, row: DashboardRow): RowChart[] {
     const charts = [chartConfig]
       .flat()
       .filter(({ chartType = '' }) => ['doughnut', 'horizontalBar'].includes(chartType));

@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
 import { MatTabsModule } from '@angular/material/tabs';
 import { compileValue } from '../../../../base/index.ts';
-import type { CompositeDefinition, CompositeTab, DashboardRow, TabSummary } from '../../../../contract/index.ts';
+import type { DashboardRow, PanelDefinition, PanelTab, TabSummary } from '../../../../contract/index.ts';
 import { DynamicTemplateComponent } from '../../../core/dynamic-template.ts';
 import { MessageComponent } from '../../../core/message.ts';
 import { textIn } from '../../engine/rows.ts';
@@ -13,7 +13,7 @@ import { formatCurrency } from '../cards/currency-format.ts';
 import { GROUP_BY_KEYS, SUM } from '../model/composite-utils.ts';
 
 /** A tab with its values. */
-interface ProcessedTab extends Pick<CompositeTab, 'title' | 'chartConfig' | 'datasets' | 'labels'> {
+interface ProcessedTab extends Pick<PanelTab, 'title' | 'chartConfig' | 'datasets' | 'labels'> {
   legend: ChartLegend;
   summary?: TabSummary & { chartdata?: number; totals: DashboardRow };
 }
@@ -126,7 +126,7 @@ const summaryOptions = (value: number) => ({
 })
 export class QVCustomTabPanelComponent {
   readonly tabDataSource = input.required<DashboardRow[]>();
-  readonly tabConfig = input.required<Pick<CompositeDefinition, 'tabs' | 'tab_column'>>();
+  readonly tabConfig = input.required<Pick<PanelDefinition, 'tabs' | 'tab_column'>>();
 
   protected readonly summaryChart = summaryChart;
   protected readonly shareRing = shareRing;
@@ -144,7 +144,7 @@ export class QVCustomTabPanelComponent {
     );
   });
 
-  private process({ title, chartConfig, summary, ...series }: CompositeTab, rows: DashboardRow[]): ProcessedTab {
+  private process({ title, chartConfig, summary, ...series }: PanelTab, rows: DashboardRow[]): ProcessedTab {
     const { datasets, labels } = processDataSets({ ...chartConfig, ...series }, rows);
     const hasData = datasets.some(({ data }) => data?.length);
     const chart = { chartType: chartConfig?.chartType ?? 'bar', datasets, labels, rows };

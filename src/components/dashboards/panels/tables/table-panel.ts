@@ -1,5 +1,5 @@
 import { ChangeDetectionStrategy, Component, computed, inject, input, output } from '@angular/core';
-import type { CompositeDefinition, DashboardRow, TableColumn } from '../../../../contract/index.ts';
+import type { DashboardRow, PanelDefinition, TableColumn } from '../../../../contract/index.ts';
 import { Attempt } from '../../../core/attempt.ts';
 import { MessageComponent } from '../../../core/message.ts';
 import { readFigure, valueIn } from '../../engine/rows.ts';
@@ -50,7 +50,7 @@ export class QVCustomTablePanelComponent {
   readonly ELEMENT_DATA = input.required<DashboardRow[]>();
   /** The row that the board is about. The table itself does not use it. */
   readonly configData = input<DashboardRow>({});
-  readonly tableConfigData = input.required<CompositeDefinition>();
+  readonly tableConfigData = input.required<PanelDefinition>();
   readonly onCustomCellAction = output<CellAction>();
 
   protected readonly exporting = new Attempt();

@@ -66,7 +66,7 @@ export class FmComponent {
   /** Width of the tile in pixels. */
   readonly elWidth = input(0);
   /** The layouts that the dashboard's tiles show, with the user's changes, by the ids of the tiles. */
-  readonly keptReports = input(new Map<string, unknown>());
+  readonly tileStates = input(new Map<string, unknown>());
   /** Name under which the layouts of the report are stored. */
   readonly reportName = input.required<string>();
 
@@ -81,7 +81,7 @@ export class FmComponent {
   private reportConfig: PivotReport | null = null;
   private reportLoaded = false;
   /** True once the user has changed or chosen the report on screen. Layouts that load later don't replace it. */
-  private isSettled = false;
+  private hasUserChosen = false;
   private readonly layoutReportData = signal<LayoutsAnswer | null>(null);
   /** Id and name of the layout on screen. */
   private readonly selectedLayout = signal('');
@@ -143,9 +143,9 @@ export class FmComponent {
 
   /** Keeps the report with the user's changes while the dashboard is open. */
   protected keepReport(): void {
-    this.isSettled = true;
+    this.hasUserChosen = true;
     const [layoutID, layoutName, layoutConfig] = [this.selectedLayout(), this.prefName, this.pivot.getReport()];
-    if (layoutConfig) this.keptReports().set(this.reportData().id, { layoutID, layoutName, layoutConfig });
+    if (layoutConfig) this.tileStates().set(this.reportData().id, { layoutID, layoutName, layoutConfig });
   }
 
   private select({ layoutID, layoutName, layoutConfig }: SelectedLayout): void {
@@ -153,7 +153,7 @@ export class FmComponent {
     this.prefName = layoutName;
     this.reportConfig = layoutConfig;
     this.expanded = this.expandedAll = readReport(layoutConfig).expands.fields.length > 0;
-    this.isSettled = true;
+    this.hasUserChosen = true;
   }
   private applyReport(layout: SelectedLayout): void {
     this.select(layout);
@@ -167,7 +167,7 @@ export class FmComponent {
    */
   protected async myLayouts(reportName: string): Promise<void> {
     const lastLayout =
-      (this.keptReports().get(this.reportData().id) as SelectedLayout | undefined) ??
+      (this.tileStates().get(this.reportData().id) as SelectedLayout | undefined) ??
       (await selectedLayout.find(reportName));
     if (this.destroyed.destroyed) return;
     if (lastLayout) this.select(lastLayout);
@@ -179,7 +179,7 @@ export class FmComponent {
         void this.forgetDeleted(this.layoutReportData()?.allLayoutPref?.MY_LAYOUT);
       }
       const layout = this.myLayout()[0];
-      if (layout && !isEmpty(layout.prefValue) && !this.isSettled)
+      if (layout && !isEmpty(layout.prefValue) && !this.hasUserChosen)
         this.applyReport(selectedOf(layout, layout.prefValue));
       else if (isFirst) this.onReportComplete();
     });
@@ -240,7 +240,7 @@ export class FmComponent {
 
   /** Saves the report as a layout, which stays on screen. The next time the tile begins with its first layout. */
   private async saveReportInCache(reportName: string, layoutName: string, report: PivotReport): Promise<void> {
-    this.isSettled = true;
+    this.hasUserChosen = true;
     this.reportSubscription?.unsubscribe();
     try {
       const words = await whileSaving((signal) => this.store.saveExploreReport(reportName, layoutName, report, signal));

@@ -13,7 +13,7 @@ export abstract class ReportTile {
   /** Width of the tile in pixels. */
   readonly elWidth = input(0);
   /** The dashboard's reports with the user's changes, by the ids of their tiles. */
-  readonly keptReports = input(new Map<string, unknown>());
+  readonly tileStates = input(new Map<string, unknown>());
 
   private readonly component = viewChild.required(PivotComponent);
   protected get pivot(): PivotView {
@@ -34,11 +34,11 @@ export abstract class ReportTile {
   protected onPivotReady(): void {
     this.isReady = true;
     const [tile, { dataSource, ...report }] = [this.reportData(), this.createReport(this.reportData())];
-    this.setReport({ ...report, ...(this.keptReports().get(tile.id) as PivotReport | undefined), dataSource });
+    this.setReport({ ...report, ...(this.tileStates().get(tile.id) as PivotReport | undefined), dataSource });
   }
   protected keepReport(): void {
     const { dataSource: _, ...report } = this.pivot.getReport() ?? {};
-    this.keptReports().set(this.reportData().id, report);
+    this.tileStates().set(this.reportData().id, report);
   }
   private setReport(report: PivotReport): void {
     for (const { uniqueName, filter } of getReportFilters(this.reportData().filterInfo))

@@ -224,7 +224,7 @@ test('a link opens its tile once for two taps, and any cell marks its row', asyn
   expect(document.querySelector('dialog')).toBeNull();
 });
 
-test('a spreadsheet is named by its report, without signs that files do not take', async () => {
+test('a spreadsheet is named by its report, without characters that file names cannot have', async () => {
   const exportToFile = vi.fn();
   exportToWindow({ exportToFile });
   await show(SimpleGridComponent, { dashboardData: linked });

@@ -27,10 +27,10 @@ const flatAreas: AreaSettings[] = [
   { area: 'filters', title: 'Not shown' },
 ];
 
-type Draft = Record<Area, ReportField[]>;
+type FieldsByArea = Record<Area, ReportField[]>;
 
 /** All columns of the data, each in its area. A plain table has no rows to group by, and begins with all columns. */
-function draftOf(table: DataTable, { gridType, rows, columns, measures, filters }: ReportView): Draft {
+function fieldsByArea(table: DataTable, { gridType, rows, columns, measures, filters }: ReportView): FieldsByArea {
   const used = [...rows, ...columns, ...measures];
   const find = (fields: ReportField[], name: string) =>
     fields.find(({ uniqueName }) => uniqueName.toUpperCase() === name.toUpperCase());
@@ -70,7 +70,7 @@ export class PivotFieldsComponent {
   protected readonly calculations = Object.entries(calculations).map(([name, { title }]) => ({ name, title }));
   protected readonly calculationOf = calculationOf;
   protected readonly areas = () => (this.view().gridType === 'flat' ? flatAreas : groupedAreas);
-  protected readonly draft = linkedSignal(() => draftOf(this.table(), this.view()));
+  protected readonly fields = linkedSignal(() => fieldsByArea(this.table(), this.view()));
 
   protected captionOf(field: ReportField): string {
     return captionOf(this.view(), field);
@@ -81,16 +81,16 @@ export class PivotFieldsComponent {
     this.move(previousContainer.data, previousIndex, container.data, currentIndex);
   }
 
-  protected move(from: Area, oldIndex: number, to: Area, newIndex = this.draft()[to].length): void {
-    this.draft.update((draft) => {
-      const next = { ...draft, [from]: draft[from].filter((_, index) => index !== oldIndex) };
-      const moved = this.adaptToArea(draft[from][oldIndex]!, from, to);
+  protected move(from: Area, oldIndex: number, to: Area, newIndex = this.fields()[to].length): void {
+    this.fields.update((fields) => {
+      const next = { ...fields, [from]: fields[from].filter((_, index) => index !== oldIndex) };
+      const moved = this.adaptToArea(fields[from][oldIndex]!, from, to);
       return { ...next, [to]: next[to].toSpliced(newIndex, 0, moved) };
     });
   }
   protected moveByKey(event: KeyboardEvent, area: Area, index: number): void {
     const to = index + ({ ArrowUp: -1, ArrowDown: 1 }[event.key] ?? 0);
-    if (to === index || !this.draft()[area][to]) return;
+    if (to === index || !this.fields()[area][to]) return;
     event.preventDefault();
     const button = event.target as HTMLElement;
     this.move(area, index, area, to);
@@ -113,14 +113,14 @@ export class PivotFieldsComponent {
   }
 
   private replace(area: Area, index: number, field: ReportField): void {
-    this.draft.update((draft) => ({ ...draft, [area]: draft[area].with(index, field) }));
+    this.fields.update((fields) => ({ ...fields, [area]: fields[area].with(index, field) }));
   }
   protected setCalculation(index: number, aggregation: string): void {
-    this.replace('measures', index, this.withCalculation(this.draft().measures[index]!, aggregation));
+    this.replace('measures', index, this.withCalculation(this.fields().measures[index]!, aggregation));
   }
 
   protected async filter(area: Area, index: number): Promise<void> {
-    const field = this.draft()[area][index]!;
+    const field = this.fields()[area][index]!;
     const members = this.table().membersOf(this.table().find(field.uniqueName)!).texts;
     const changed = await openOverlay<ReportField>(PivotFilterComponent, {
       title: this.captionOf(field),
@@ -130,7 +130,7 @@ export class PivotFieldsComponent {
   }
 
   protected finish(): void {
-    const { filters, ...areas } = this.draft();
+    const { filters, ...areas } = this.fields();
     // Hidden fields with a caption or a filter stay in the report, so that they have it when they show again.
     const hiddenFields = filters.filter((field) => field.caption || this.hasFilter(field));
     this.overlay.close({ ...this.view(), ...areas, filters: hiddenFields });

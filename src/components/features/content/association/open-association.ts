@@ -1,7 +1,7 @@
 import { computed, signal } from '@angular/core';
 import { getRandomNumber } from '../../../../base/index.ts';
 import type { AssocObject, AssocTransaction, ContentRecord, PageInfo } from '../../../../contract/index.ts';
-import { KeptWork } from '../../../core/kept-work.ts';
+import { StoredWork } from '../../../core/stored-work.ts';
 import { page } from '../../../core/page.ts';
 
 /** A transaction that the document is associated with. */
@@ -57,13 +57,13 @@ export class OpenAssociation {
   readonly isUnsaved = computed(
     () => this.removed().length > 0 || this.selectedTranObjects().some(({ action }) => action),
   );
-  private readonly work: KeptWork<AssociationWork>;
+  private readonly work: StoredWork<AssociationWork>;
 
   constructor(
     readonly content: ContentRecord,
     readonly assocObject: AssocObject,
   ) {
-    this.work = new KeptWork(`association ${content.docId} ${assocObject.ref_ser}`);
+    this.work = new StoredWork(`association ${content.docId} ${assocObject.ref_ser}`);
   }
 
   /** Shows the transactions that the server has told, with changes that an earlier page has left unsaved. */
@@ -86,7 +86,7 @@ export class OpenAssociation {
     if (this.isUnsaved()) this.work.keep({ records: this.selectedTranObjects(), removed: this.removed(), reference });
     else void this.work.drop();
   }
-  /** Call it when the list closes: see `KeptWork.end`. */
+  /** Call it when the list closes: see `StoredWork.end`. */
   end(): void {
     this.work.end();
   }

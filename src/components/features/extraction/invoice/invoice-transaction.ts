@@ -22,7 +22,7 @@ import {
   type PluginConfig,
 } from '../../../../contract/index.ts';
 import { Attempt } from '../../../core/attempt.ts';
-import { KeptWork } from '../../../core/kept-work.ts';
+import { StoredWork } from '../../../core/stored-work.ts';
 import { MessageComponent } from '../../../core/message.ts';
 import { page } from '../../../core/page.ts';
 import { compDataOf, type PluginComponent } from '../../../core/plugin-host.ts';
@@ -95,7 +95,7 @@ export class InvoiceTransactionComponent implements OnInit, PluginComponent {
 
   private readonly service = inject(InvoiceTransactionService);
   private readonly rules = inject(SelectionRules);
-  private readonly storedWork = new KeptWork<InvoiceWork>('invoice-transaction');
+  private readonly storedWork = new StoredWork<InvoiceWork>('invoice-transaction');
   private readonly desk = viewChild(DocumentDeskComponent);
   private isChanged = false;
   /** Reference of the request that sends the rows. It stays the same for each attempt, so that the rows count once. */

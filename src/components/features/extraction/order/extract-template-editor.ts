@@ -15,7 +15,7 @@ import { filter, firstValueFrom } from 'rxjs';
 import { messageOf, plainAlert } from '../../../../base/index.ts';
 import { type FormEvent, type FormField, type PluginConfig, type TransactionRow } from '../../../../contract/index.ts';
 import { IconComponent } from '../../../core/icon.ts';
-import { KeptWork } from '../../../core/kept-work.ts';
+import { StoredWork } from '../../../core/stored-work.ts';
 import { MessageComponent } from '../../../core/message.ts';
 import { compDataOf, type PluginComponent } from '../../../core/plugin-host.ts';
 import { AlertDialogService } from '../../../kit/alert-dialog.ts';
@@ -29,7 +29,7 @@ import { InvoiceTransactionService } from '../invoice/invoice-transaction-servic
 import { withPlainFigures } from './document-figures.ts';
 import { EditorPophelpService, type EditorData } from './editor-pophelp-service.ts';
 import { EditorRequestService } from './editor-request-service.ts';
-import { OpenOrder, rowKeyOf, type KeptOrder, type SavedOrder } from './open-order.ts';
+import { OpenOrder, rowKeyOf, type OrderWork, type SavedOrder } from './open-order.ts';
 import { OrderDocuments } from './order-documents.ts';
 import { OrderFieldComponent } from './order-field.ts';
 import { OrderSteps } from './order-steps.ts';
@@ -37,7 +37,7 @@ import { ShownFields } from './shown-fields.ts';
 
 /** An unsaved order, as the device keeps it. */
 interface EditorWork {
-  order: KeptOrder;
+  order: OrderWork;
   editorId: string;
   document: ShownDocument | null;
 }
@@ -89,7 +89,7 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
   protected readonly documents = inject(OrderDocuments);
   protected readonly steps = inject(OrderSteps);
   protected readonly fields = inject(ShownFields);
-  private storedWork!: KeptWork<EditorWork>;
+  private storedWork!: StoredWork<EditorWork>;
   private editorData!: EditorData;
 
   protected readonly isReadOnly = this.fields.isReadOnly;
@@ -128,7 +128,7 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
     };
     const { OBJ_NAME, EDIT_FLAG, PK_VALUES, REF_SER } = this.editorData;
     this.fields.editFlag.set(EDIT_FLAG);
-    this.storedWork = new KeptWork(`${OBJ_NAME}/${EDIT_FLAG}/${PK_VALUES}`);
+    this.storedWork = new StoredWork(`${OBJ_NAME}/${EDIT_FLAG}/${PK_VALUES}`);
     if (EDIT_FLAG !== 'A') this.transaction.set({ OBJ_NAME, REF_ID: PK_VALUES, REF_SER, MODULE: '' });
     void this.open();
   }

@@ -56,7 +56,7 @@ export interface SavedOrder {
 }
 
 /** The rows of an order, as the device keeps them. */
-export interface KeptOrder {
+export interface OrderWork {
   header: TransactionRow;
   lines: readonly TransactionRow[];
   removed: readonly TransactionRow[];
@@ -155,14 +155,14 @@ export class OpenOrder {
   }
 
   /** The rows as the device keeps them until the order is saved. */
-  get work(): KeptOrder {
+  get work(): OrderWork {
     return { header: this.header()!, lines: this.lines(), removed: this.removed };
   }
   /**
    * Continues with an order that was entered earlier. The whole order is sent again only if the suite no longer has it.
    * If the suite has saved the order already, it does not save a second one.
    */
-  async resume({ header, lines, removed }: KeptOrder): Promise<void> {
+  async resume({ header, lines, removed }: OrderWork): Promise<void> {
     this.header.set(header);
     this.lines.set(lines);
     this.removed = removed;

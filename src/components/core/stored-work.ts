@@ -1,10 +1,10 @@
 import {
   getRandomNumber,
-  holdWork,
-  isHeldElsewhere,
+  isOpenElsewhere,
+  markWorkClosed,
+  markWorkOpen,
   messageOf,
   perSession,
-  releaseWork,
   writeLog,
 } from '../../base/index.ts';
 import { page } from './page.ts';
@@ -16,7 +16,7 @@ const writeDelay = 400;
 const currentSession = perSession(() => ({}));
 
 /** Keeps what the user enters in a component on the device, so that it outlives the page and the session. */
-export class KeptWork<Work> {
+export class StoredWork<Work> {
   private readonly session = currentSession();
   private timer: ReturnType<typeof setTimeout> | undefined;
   /** Whether this page has read or written the work. If not, the work on the device is an earlier page's, and stays. */
@@ -29,7 +29,7 @@ export class KeptWork<Work> {
   keep(work: Work): void {
     if (this.hasEnded) return;
     this.wasReadOrWritten = true;
-    holdWork(this.name);
+    markWorkOpen(this.name);
     clearTimeout(this.timer);
     this.timer = setTimeout(() => {
       page
@@ -45,9 +45,9 @@ export class KeptWork<Work> {
   async find(): Promise<Work | null> {
     try {
       const work = await page.findWork<Work>(this.name);
-      if (work === null || (await isHeldElsewhere(this.name))) return null;
+      if (work === null || (await isOpenElsewhere(this.name))) return null;
       this.wasReadOrWritten = true;
-      if (!this.hasEnded) holdWork(this.name);
+      if (!this.hasEnded) markWorkOpen(this.name);
       return work;
     } catch (error) {
       writeLog(`Entered work on the device cannot be read: ${messageOf(error)}`);
@@ -68,7 +68,7 @@ export class KeptWork<Work> {
    */
   end(): void {
     this.hasEnded = true;
-    releaseWork(this.name);
+    markWorkClosed(this.name);
     if (this.session === currentSession()) void this.drop();
     else clearTimeout(this.timer);
   }
@@ -81,11 +81,11 @@ export class KeptWork<Work> {
 export class FormWork<Values = Record<string, unknown>> {
   /** Reference of the save. It stays until the server has accepted the save. */
   reference = String(getRandomNumber());
-  private readonly work: KeptWork<{ values: Values; reference: string }>;
+  private readonly work: StoredWork<{ values: Values; reference: string }>;
   private isBegun = false;
 
   constructor(name: string) {
-    this.work = new KeptWork(name);
+    this.work = new StoredWork(name);
   }
 
   keep(values: Values): void {
@@ -109,7 +109,7 @@ export class FormWork<Values = Record<string, unknown>> {
     await this.work.drop();
   }
 
-  /** Call it when the form ends: see `KeptWork.end`. */
+  /** Call it when the form ends: see `StoredWork.end`. */
   end(): void {
     this.work.end();
   }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { findWaiting, signRecord } from '../../../server/company/approvals.ts';
+import { findInbox, signRecord } from '../../../server/company/approvals.ts';
 import { findRecord, headOf } from '../../../server/company/index.ts';
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { signIn, startSession } from '../../../test/session.ts';
@@ -31,7 +31,7 @@ const stateOf = (objName: string, key: string, column: string) =>
   headOf(findRecord(suite.company, objName, key)!)[column];
 
 async function openInbox(): Promise<void> {
-  await openScreen('workflow', 'Workflow');
+  await openScreen('inbox', 'Workflow');
   await vi.waitFor(() => expect(rows().length).toBeGreaterThan(3));
 }
 const open = async (refId: string) => {
@@ -42,7 +42,7 @@ const open = async (refId: string) => {
 test('a manager reads, approves with a remark and rejects; the next entry follows and the count goes down', async () => {
   await openInbox();
   const waiting = rows();
-  expect(waiting).toEqual(findWaiting(suite.company, omar()).map(({ refId }) => refId));
+  expect(waiting).toEqual(findInbox(suite.company, omar()).map(({ refId }) => refId));
   await open('L-1014');
   press('Approve');
   press('Enjoy your time');
@@ -129,7 +129,7 @@ test('a signature whose answer gets lost is not told as failed', async () => {
   expect(stateOf('leave_request', 'L-1014', 'approval')).toBe('Y');
 });
 
-test('an entry that somebody else has settled meanwhile leads on to the next', async () => {
+test('an entry that somebody else has signed meanwhile leads on to the next', async () => {
   // The server does not say in a code of its own why it refuses.
   suite.try('otherwise', { times: Infinity });
   await openInbox();
@@ -187,10 +187,10 @@ test('a note that is not saved is asked about before the decision', async () => 
 });
 
 test('after the last entry the user hears that nothing is pending, and the inbox shows', async () => {
-  for (const { objName, refId } of findWaiting(suite.company, omar()).slice(1))
+  for (const { objName, refId } of findInbox(suite.company, omar()).slice(1))
     signRecord(suite.company, omar(), { objName, refId, kind: 'S', remarks: '' });
   const alert = vi.spyOn(VeltoAlertBox.getInstance(), 'showAlert').mockResolvedValue();
-  await openScreen('workflow', 'Workflow', 'L-1014');
+  await openScreen('inbox', 'Workflow', 'L-1014');
   await vi.waitFor(() => expect(heading()).toContain('L-1014'));
   press('Approve');
   find('.workflow-S').click();
@@ -198,12 +198,12 @@ test('after the last entry the user hears that nothing is pending, and the inbox
   expect(find('.answer-note').textContent).toBe('Nothing waits for you.');
 });
 
-test('a notification of an entry that is settled says so; without a network the inbox tells that', async () => {
+test('a notification of an entry that is signed says so; without a network the inbox tells that', async () => {
   const alert = vi.spyOn(VeltoAlertBox.getInstance(), 'showAlert').mockResolvedValue();
-  await openScreen('workflow', 'Workflow', 'L-1');
+  await openScreen('inbox', 'Workflow', 'L-1');
   await vi.waitFor(() => expect(alert).toHaveBeenCalledExactlyOnceWith('L-1 no longer waits for you.'));
   suite.network = false;
-  (await openScreen('workflow', 'Workflow', 'L-1')).enter();
+  (await openScreen('inbox', 'Workflow', 'L-1')).enter();
   await vi.waitFor(() => expect(find('.answer-note').textContent).toContain('cannot be reached'));
   expect(alert).toHaveBeenCalledOnce();
 });
@@ -262,7 +262,7 @@ test('the suite may send its pages about an entry as whole documents, a network 
 });
 
 test('texts with markup arrive as they are; of two actions of a type the last one counts', () => {
-  const [entry] = findWaiting(suite.company, omar());
+  const [entry] = findInbox(suite.company, omar());
   const entryWithMarkup = { ...entry!, title: 'A <b> & "]]>"', reasons: { S: ['<ok>'], R: [] } };
   expect(readInbox(writeInbox([entryWithMarkup]))).toMatchObject([
     { title: entryWithMarkup.title, reasons: entryWithMarkup.reasons },
@@ -279,7 +279,7 @@ test.each([
   ['half', 'The inbox could not be loaded.'],
 ] as const)('a list that fails (%s) can be asked for again', async (kind, words) => {
   suite.try(kind, { match: 'ACTION=TABLE' });
-  await openScreen('workflow', 'Workflow');
+  await openScreen('inbox', 'Workflow');
   await vi.waitFor(() => expect(find('.answer-note').textContent).toContain(words));
   press('Try again');
   await vi.waitFor(() => expect(rows().length).toBeGreaterThan(3));

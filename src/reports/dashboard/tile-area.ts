@@ -6,8 +6,8 @@ import type { SourceAnswer } from '../data/loader.ts';
 import type { MetaDataDtl } from '../data/metadata.ts';
 import { ReportTile, type TileHost, type TileSettings } from './tile.ts';
 
-/** Functions of the report that its board and tiles call. */
-export interface BoardHost extends TileHost {
+/** Functions of the report that its tiles and the area around them call. */
+export interface TileAreaHost extends TileHost {
   /** Ignores the second tap of a double tap, which could repeat the action or hit a new element. */
   keepFingersOff(): void;
 }
@@ -15,7 +15,7 @@ export interface BoardHost extends TileHost {
 let tileCount = 0;
 
 /** The tiles of a report, and the answers from which they are drawn. */
-export class TileBoard extends Panel {
+export class TileArea extends Panel {
   /** The visible tiles. Those that were opened from a row come last. */
   tiles: readonly ReportTile[] = [];
   private metadata: MetaDataDtl | null = null;
@@ -23,7 +23,7 @@ export class TileBoard extends Panel {
   private readonly answers = new Map<string, SourceAnswer>();
   private readonly chains = new DrillChains();
 
-  constructor(private readonly host: BoardHost) {
+  constructor(private readonly host: TileAreaHost) {
     super(h('div', { class: 'report-tiles' }));
   }
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { readCalendar, writeCalendar, type Appointment } from '../../contract/index.ts';
 import { downloadName, periodOf, periodText, stepDate } from './dates.ts';
-import { fillWeek, indexDays, placeTimed } from './layout.ts';
+import { fillWeek, indexDays, placeTimed } from './entry-places.ts';
 
 const read = (...entries: [title: string, start: string, end: string, allDay?: string][]) =>
   readCalendar(

@@ -14,14 +14,14 @@ import { createMVeltoEditorPanel, notImplemented } from '../object/index.ts';
 import { VeltoExpFeedGen } from '../menu/menu.ts';
 
 /** Names of screens that can be opened with only a title. */
-type OptionScreen = { [Name in keyof Screens]: [string] extends Screens[Name] ? Name : never }[keyof Screens];
+type DestinationScreen = { [Name in keyof Screens]: [string] extends Screens[Name] ? Name : never }[keyof Screens];
 
 /** A part of the app that has a tile on the start panel. */
-export interface Option {
+export interface Destination {
   name: string;
   /** Style class of its picture. */
   image: string;
-  screen: OptionScreen;
+  screen: DestinationScreen;
   screenKey: string;
   /** The first four characters of paths into this part. */
   prefix: string;
@@ -29,48 +29,50 @@ export interface Option {
   openItem?: (item: string) => Promise<AppScreen>;
 }
 
-const option = (
+const destination = (
   name: string,
   image: string,
-  screen: OptionScreen,
+  screen: DestinationScreen,
   screenKey: string,
   prefix: string,
   openItem?: (item: string) => Promise<AppScreen>,
-): Option => ({ name, image, screen, screenKey, prefix, openItem });
-/** All options, in the order of their tiles. */
-export const options = {
-  favourite: option('Favourite', 'favouriteImg', 'favourites', 'M_Favourite', 'FAV.'),
-  workflow: option('Workflow', 'workflowImg', 'workflow', 'M_Workflow', 'WFL.', (id) =>
-    openScreen('workflow', 'Workflow', id),
+): Destination => ({ name, image, screen, screenKey, prefix, openItem });
+/** All destinations, in the order of their tiles. */
+export const destinations = {
+  favourite: destination('Favourite', 'favouriteImg', 'favourites', 'M_Favourite', 'FAV.'),
+  inbox: destination('Workflow', 'workflowImg', 'inbox', 'M_Workflow', 'WFL.', (id) =>
+    openScreen('inbox', 'Workflow', id),
   ),
-  dashboard: option('Dashboard', 'dashboardImg', 'dashboard', 'M_Dashboard', 'DAS.', (page) =>
+  dashboard: destination('Dashboard', 'dashboardImg', 'dashboard', 'M_Dashboard', 'DAS.', (page) =>
     openScreen('dashboard', 'Dashboard', Number(page)),
   ),
-  explorer: option('Explorer', 'veltoexplorerImg', 'explorer', 'M_VeltoExplorer', 'EXP.', (path) =>
+  explorer: destination('Explorer', 'veltoexplorerImg', 'explorer', 'M_VeltoExplorer', 'EXP.', (path) =>
     openScreen('explorer', 'Explorer', path),
   ),
-  social: option('Social', 'colaborateImg', 'social', 'M_Social', 'SOC.', (target) =>
+  social: destination('Social', 'colaborateImg', 'social', 'M_Social', 'SOC.', (target) =>
     openScreen('social', 'Social', readSocialTarget(target)),
   ),
 };
-const allOptions = Object.values(options);
+const allDestinations = Object.values(destinations);
 export const homePrefix = 'HOM.';
 
-/** The options with a tile: those whose screen exists. The dashboard has none if it is shown beside the tiles. */
-export function getOptions(): Option[] {
+/** The destinations with a tile: those whose screen exists. The dashboard has none if it is shown beside the tiles. */
+export function getDestinations(): Destination[] {
   const state = VeltoGlobal.getInstance();
   const isDashboardBeside = state.deviceType === 'Tablet' && !state.isMenuCollapsed();
-  return allOptions.filter((one) => isScreenDefined(one.screen) && !(one === options.dashboard && isDashboardBeside));
+  return allDestinations.filter(
+    (one) => isScreenDefined(one.screen) && !(one === destinations.dashboard && isDashboardBeside),
+  );
 }
 
 /** Stores where the user is. If the server ends the session, the next sign-in leads back there. */
-function storePath(path: string, optionName: string): void {
-  Object.assign(VeltoGlobal.getInstance(), { redirectPath: '', currentPath: path, returnScreenName: optionName });
+function storePath(path: string, name: string): void {
+  Object.assign(VeltoGlobal.getInstance(), { redirectPath: '', currentPath: path, returnScreenName: name });
 }
 
-/** Opens an option, at `item` or as the user has left it. If it fails, shows the reason and returns null. */
-export async function openOption(
-  { name, screen, screenKey, prefix, openItem }: Option,
+/** Opens a destination, at `item` or as the user has left it. If it fails, shows the reason and returns null. */
+export async function openDestination(
+  { name, screen, screenKey, prefix, openItem }: Destination,
   item = '',
 ): Promise<AppScreen | null> {
   if (!isScreenDefined(screen)) {
@@ -129,24 +131,26 @@ export async function redirect(path: string, argument = ''): Promise<AppScreen |
     case homePrefix:
       return null;
     case 'MNU.': {
-      const screen = await openOption(options.explorer, rest);
+      const screen = await openDestination(destinations.explorer, rest);
       storePath(path, 'Dashboard');
       return screen;
     }
     case 'NTF.': {
       // Only the native start opens the notification itself.
-      const screen = await openOption(options.dashboard);
+      const screen = await openDestination(destinations.dashboard);
       storePath('', 'Dashboard');
       return screen;
     }
     case 'AST.':
       return openScreen('assistant', argument || rest);
   }
-  const namedOption = allOptions.find((one) => one.prefix === prefix);
-  if (namedOption) return openOption(namedOption, rest);
+  const named = allDestinations.find((one) => one.prefix === prefix);
+  if (named) return openDestination(named, rest);
   return path.includes(':') ? openRecord(path) : openByName(path);
 }
 
-/** The option that the user has chosen last. */
-export const getLastOption = (): Option | undefined =>
-  allOptions.find(({ name, screen }) => name === VeltoGlobal.getInstance().returnScreenName && isScreenDefined(screen));
+/** The destination that the user has opened last. */
+export const getLastDestination = (): Destination | undefined =>
+  allDestinations.find(
+    ({ name, screen }) => name === VeltoGlobal.getInstance().returnScreenName && isScreenDefined(screen),
+  );

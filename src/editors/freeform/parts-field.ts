@@ -1,7 +1,7 @@
 import { h } from '../../kit/index.ts';
 import { InputField, type FieldSettings } from '../../widgets/index.ts';
 
-interface LayoutSettings extends FieldSettings {
+interface PartsSettings extends FieldSettings {
   /** Label of each part, by its name. */
   parts: ReadonlyMap<string, string>;
 }
@@ -10,10 +10,10 @@ interface LayoutSettings extends FieldSettings {
  * A field that keeps several values, such as the lines of an address, as one JSON object. If only the value with the
  * field's own name is filled in, it is kept as plain text.
  */
-export class VeltoMultiLayoutWidget extends InputField<HTMLDivElement, LayoutSettings> {
+export class VeltoMultiLayoutWidget extends InputField<HTMLDivElement, PartsSettings> {
   declare private values: Record<string, string>;
 
-  constructor(settings: LayoutSettings) {
+  constructor(settings: PartsSettings) {
     super(h('div', { role: 'group', 'aria-label': settings.label }), settings, 'custom');
   }
 

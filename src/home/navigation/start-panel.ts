@@ -2,9 +2,16 @@ import { VeltoConstants, VeltoGlobal, type AppScreen } from '../../base/index.ts
 import { h } from '../../kit/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
 import { RecentPanel } from '../menu/recent-panel.ts';
-import { InboxCount } from '../workflow/count.ts';
+import { InboxCount } from '../approvals/count.ts';
 import './navigation.css';
-import { getLastOption, getOptions, homePrefix, openOption, options, redirect } from './options.ts';
+import {
+  destinations,
+  getDestinations,
+  getLastDestination,
+  homePrefix,
+  openDestination,
+  redirect,
+} from './destinations.ts';
 
 /** Start panel of an application, with a tile for each part of the app. */
 export class VeltoOptionsPanel extends WallToWallPanel {
@@ -35,30 +42,30 @@ export class VeltoOptionsPanel extends WallToWallPanel {
 
   refresh(): void {
     this.clear();
-    const tiles = getOptions().map((option) =>
+    const tiles = getDestinations().map((destination) =>
       h(
         'button',
-        { type: 'button', class: 'option-tile', onclick: () => openOption(option) },
-        h('span', { class: option.image }),
-        h('span', {}, option.name),
+        { type: 'button', class: 'option-tile', onclick: () => openDestination(destination) },
+        h('span', { class: destination.image }),
+        h('span', {}, destination.name),
       ),
     );
     this.addToContent(h('div', { class: 'option-tiles' }, ...tiles));
-    const inboxTile = tiles[getOptions().indexOf(options.workflow)];
+    const inboxTile = tiles[getDestinations().indexOf(destinations.inbox)];
     this.inboxCount = inboxTile && this.addToContent(new InboxCount());
     if (this.inboxCount) inboxTile!.append(this.inboxCount.element);
     this.recent = this.addToContent(new RecentPanel());
   }
 }
 
-/** Opens the start panel, or the only option if there is just one. Then opens what `path` names. */
-export async function openOptions(
+/** Opens the start panel, or the only destination if there is just one. Then opens what `path` names. */
+export async function openStartPanel(
   title: string,
   path = VeltoGlobal.getInstance().redirectPath,
   argument?: string,
 ): Promise<AppScreen> {
-  const [only, ...others] = getOptions();
-  const home = (only && !others.length && (await openOption(only))) || new VeltoOptionsPanel(title);
+  const [only, ...others] = getDestinations();
+  const home = (only && !others.length && (await openDestination(only))) || new VeltoOptionsPanel(title);
   if (!path) return home;
   home.enter();
   return (await redirect(path, argument)) ?? home;
@@ -68,12 +75,12 @@ export async function openOptions(
 export async function openRedirect(path: string, argument?: string): Promise<AppScreen> {
   const { homeScreen, homeTitle } = VeltoGlobal.getInstance();
   // A native start has no start panel.
-  if (!homeScreen && !VeltoConstants.isNativeMode) return openOptions(homeTitle, path, argument);
-  return (await redirect(path, argument)) ?? VeltoGlobal.getInstance().currentScreen ?? openOptions(homeTitle, '');
+  if (!homeScreen && !VeltoConstants.isNativeMode) return openStartPanel(homeTitle, path, argument);
+  return (await redirect(path, argument)) ?? VeltoGlobal.getInstance().currentScreen ?? openStartPanel(homeTitle, '');
 }
 
-/** Opens the option that the user has chosen last, or the start panel. */
+/** Opens the destination that the user has opened last, or the start panel. */
 export async function openHome(): Promise<AppScreen> {
-  const option = getLastOption();
-  return (option && (await openOption(option))) || openOptions('');
+  const destination = getLastDestination();
+  return (destination && (await openDestination(destination))) || openStartPanel('');
 }

@@ -3,7 +3,7 @@ import { isTrue, messageOf, VeltoConstants, VeltoGlobal, writeTraceLog } from '.
 import { getHostUrl } from '../net/index.ts';
 import { deviceValue, NotSaved } from '../storage/index.ts';
 import { listRefusedFiles } from './attachments.ts';
-import { listReserved } from './holds.ts';
+import { listReserved } from './reserved.ts';
 import { offlineNews } from './news.ts';
 import type { FormTexts } from './transaction.ts';
 

@@ -1,11 +1,5 @@
 import { exportToWindow, isWebPage, webPageMessage, type AppScreen } from '../../base/index.ts';
-import {
-  expectContent,
-  signServlet,
-  type SignKind,
-  type SigningRole,
-  type WorkflowEntry,
-} from '../../contract/index.ts';
+import { expectContent, signServlet, type SignKind, type SigningRole, type InboxEntry } from '../../contract/index.ts';
 import { h, keepFingersOff, ServedPage, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import { askSuite, failureText, isOffline, SuiteFailure } from '../../net/index.ts';
 import { offerReview, type Review } from '../../objects/index.ts';
@@ -13,8 +7,8 @@ import { failureNote, NavigationGrid, WallToWallPanel } from '../../widgets/inde
 import { DecisionPopup, decisions, type Decision } from './decision-popup.ts';
 import { inbox } from './inbox.ts';
 import { incompleteNote, isIncomplete } from './page/incomplete.ts';
-import { createWorkflowFunctions, showChangedPlaces, workflowAttributes } from './page/workflow-functions.ts';
-import './workflow.css';
+import { approvalAttributes, createApprovalFunctions, showChangedPlaces } from './page/approval-functions.ts';
+import './approvals.css';
 
 /** Texts for the status of a signature. */
 const signatureTexts: Record<string, string> = { S: 'Signed', R: 'Rejected', U: 'Waiting' };
@@ -46,7 +40,7 @@ export class VeltoSignDetail extends WallToWallPanel {
 
   constructor(
     parent: AppScreen,
-    private entry: WorkflowEntry,
+    private entry: InboxEntry,
   ) {
     super('Approval', parent);
     this.titleLabel.title = 'WorkFlow Detail';
@@ -54,14 +48,14 @@ export class VeltoSignDetail extends WallToWallPanel {
     this.show(entry);
   }
 
-  private show(entry: WorkflowEntry): void {
+  private show(entry: InboxEntry): void {
     this.entry = entry;
     this.review = undefined;
     this.clear();
     const { refId, label, title, sender, createDate, roles } = entry;
     const heading = h('h2', { tabindex: -1 }, title || refId);
     const pageElement = h('div', { class: 'workflow-page' });
-    this.page = new ServedPage(pageElement, workflowAttributes);
+    this.page = new ServedPage(pageElement, approvalAttributes);
     this.pageNote = h('div');
     this.signatures = h(
       'section',
@@ -119,7 +113,7 @@ export class VeltoSignDetail extends WallToWallPanel {
       const markup = expectContent(await this.ask('DETAIL'));
       if (page.disposed) return;
       const askInner = (workflowId: string) => this.ask('INNER_DETAIL', { WF_ID: workflowId });
-      const functions = createWorkflowFunctions(page, askInner, () => this.onBack());
+      const functions = createApprovalFunctions(page, askInner, () => this.onBack());
       if (isIncomplete(markup)) pageNote.append(incompleteNote(() => this.loadPage()));
       this.exportKeys(entry, functions.setWorkflowInnerDiv);
       await page.show(markup, functions);
@@ -133,10 +127,10 @@ export class VeltoSignDetail extends WallToWallPanel {
       page.onDispose(() => review?.end());
     } catch (error) {
       const next = this.inbox.findNext(entry);
-      const isSettledElsewhere = hasAnswered(error) && (await this.inbox.isSettled(entry));
+      const isGone = hasAnswered(error) && (await this.inbox.isGone(entry));
       if (page.disposed) return;
-      if (isSettledElsewhere) this.setFooter(null);
-      const note = isSettledElsewhere
+      if (isGone) this.setFooter(null);
+      const note = isGone
         ? h(
             'div',
             { class: 'answer-note' },
@@ -152,10 +146,7 @@ export class VeltoSignDetail extends WallToWallPanel {
   }
 
   /** Exports the entry's keys as global variables, which the scripts of the suite's page read. */
-  private exportKeys(
-    { refId, refSer, objName, lineNo, createDate }: WorkflowEntry,
-    setWorkflowInnerDiv: unknown,
-  ): void {
+  private exportKeys({ refId, refSer, objName, lineNo, createDate }: InboxEntry, setWorkflowInnerDiv: unknown): void {
     exportToWindow({
       wf_refId: refId,
       wf_refSrs: refSer,
@@ -178,7 +169,7 @@ export class VeltoSignDetail extends WallToWallPanel {
    * Sends a decision. Returns the reason if the server has refused it. The text is empty after a success, and if
    * somebody else has decided on the entry.
    */
-  private async send(entry: WorkflowEntry, kind: SignKind, { remarks, password }: Decision): Promise<string> {
+  private async send(entry: InboxEntry, kind: SignKind, { remarks, password }: Decision): Promise<string> {
     const next = this.inbox.findNext(entry);
     const { pastTense } = decisions[kind];
     const wasOffline = isOffline();
@@ -189,18 +180,18 @@ export class VeltoSignDetail extends WallToWallPanel {
     } catch (error) {
       // The decision may have arrived although its answer is lost.
       const isLost = !wasOffline && error instanceof SuiteFailure && error.reason === 'network';
-      const isSettled = (isLost || hasAnswered(error)) && (await this.inbox.isSettled(entry));
+      const isGone = (isLost || hasAnswered(error)) && (await this.inbox.isGone(entry));
       const text = isLost
         ? failureText(error)
         : `Workflow error, ${entry.refId} could not be ${pastTense}.\n${failureText(error)}`;
-      if (!isSettled) return text;
+      if (!isGone) return text;
       void this.showNext(next, isLost ? `${entry.refId} no longer waits for you.` : text, isLost);
       return '';
     }
   }
 
   /** Shows the next entry; after the last one the inbox. */
-  private async showNext(next: WorkflowEntry | undefined, news: string, isGood = true): Promise<void> {
+  private async showNext(next: InboxEntry | undefined, news: string, isGood = true): Promise<void> {
     this.news.textContent = news;
     this.news.classList.toggle('workflow-fault', !isGood);
     if (next) return this.show(next);
@@ -211,7 +202,7 @@ export class VeltoSignDetail extends WallToWallPanel {
 }
 
 /** Opens an entry. With `kind`, also asks for the remarks of that decision. */
-export function openApproval(entry: WorkflowEntry, parent: AppScreen, kind?: SignKind): void {
+export function openApproval(entry: InboxEntry, parent: AppScreen, kind?: SignKind): void {
   const screen = new VeltoSignDetail(parent, entry);
   screen.enter();
   if (kind) void screen.decide(kind);

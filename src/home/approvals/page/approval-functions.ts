@@ -7,7 +7,7 @@ import { incompleteNote, isIncomplete } from './incomplete.ts';
 import { createLeaveFunctions, reveal } from './leave-functions.ts';
 
 /** Attributes that only the suite's approval pages use. `ServedPage` keeps their values as data attributes. */
-export const workflowAttributes = ['table_id', '__exp_col__', '__place_changed__'];
+export const approvalAttributes = ['table_id', '__exp_col__', '__place_changed__'];
 
 /** Shows the details of a tour plan if one of its places has changed. */
 export function showChangedPlaces(page: ServedPage): void {
@@ -22,7 +22,7 @@ const orElse = (text: string | undefined, other: string) => text?.trim() || othe
  * Functions that the approval pages may call. `askInner` loads the part of a page that is shown on request, `close`
  * leaves the page.
  */
-export function createWorkflowFunctions(
+export function createApprovalFunctions(
   page: ServedPage,
   askInner: (workflowId: string) => Promise<string>,
   close: () => void,

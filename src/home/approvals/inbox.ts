@@ -5,13 +5,13 @@ import {
   signServlet,
   writeSignature,
   type SignKind,
-  type WorkflowEntry,
+  type InboxEntry,
 } from '../../contract/index.ts';
 import { askForChange } from '../../net/index.ts';
 import { cachedSource, objectNews, SuiteAnswer } from '../../objects/index.ts';
 
 /** Key of an entry. It includes the object, because two objects may have records with the same number. */
-export const keyOf = ({ objName, refSer, refId, lineNo }: WorkflowEntry): string =>
+export const keyOf = ({ objName, refSer, refId, lineNo }: InboxEntry): string =>
   [objName, refSer, refId, lineNo].join('\n');
 
 /** The user's filters for the inbox. All entries pass an empty one. */
@@ -27,7 +27,7 @@ export interface InboxFilters {
 export const noFilters: InboxFilters = { text: '', groups: [], sender: '', until: null, from: null };
 
 /** Name of an entry's group: its object, or its series if it has no object. */
-export const groupOf = ({ objName, refSer }: WorkflowEntry): string => objName.trim() || refSer;
+export const groupOf = ({ objName, refSer }: InboxEntry): string => objName.trim() || refSer;
 
 /** Reads an entry's date. Null if it is unreadable; such an entry passes no filter by days. */
 function readDay(text: string): Date | null {
@@ -40,29 +40,29 @@ function readDay(text: string): Date | null {
 
 /** The entries that wait for the signed-in user's signature. The inbox, its approvals and all counts share them. */
 export class Inbox {
-  readonly answer: SuiteAnswer<readonly WorkflowEntry[]>;
+  readonly answer: SuiteAnswer<readonly InboxEntry[]>;
   filters = noFilters;
-  /** Keys of entries that were settled while the list was loading, which may still have them. */
-  private readonly settled = new Set<string>();
+  /** Keys of entries that were removed while the list was loading, which may still have them. */
+  private readonly removedKeys = new Set<string>();
 
   constructor() {
     const { userId, conApplNm } = VeltoConstants;
     const parameters = { ROLES: '', ACTION: 'TABLE', SIGNSTATUS: 'U', APPL_NAME: conApplNm };
     const name = `${userId}_/tarvex/${signServlet}?`;
-    const source = cachedSource<readonly WorkflowEntry[]>({ servlet: signServlet, parameters, name }, readInbox);
+    const source = cachedSource<readonly InboxEntry[]>({ servlet: signServlet, parameters, name }, readInbox);
     const ask = async () => {
-      this.settled.clear();
-      return (await source.ask()).filter((entry) => !this.settled.has(keyOf(entry)));
+      this.removedKeys.clear();
+      return (await source.ask()).filter((entry) => !this.removedKeys.has(keyOf(entry)));
     };
     this.answer = new SuiteAnswer({ ...source, ask });
   }
 
-  get entries(): readonly WorkflowEntry[] {
+  get entries(): readonly InboxEntry[] {
     return this.answer.value ?? [];
   }
 
   /** The entries that pass the filters. */
-  get visibleEntries(): readonly WorkflowEntry[] {
+  get visibleEntries(): readonly InboxEntry[] {
     const { text, groups, sender, from, until } = this.filters;
     const words = text.toLowerCase().split(/\s+/);
     return this.entries.filter((entry) => {
@@ -85,14 +85,14 @@ export class Inbox {
   }
 
   /** The visible entry after a given one. After the last entry, the first one follows. */
-  findNext(after: WorkflowEntry): WorkflowEntry | undefined {
+  findNext(after: InboxEntry): InboxEntry | undefined {
     const { visibleEntries } = this;
     const at = visibleEntries.findIndex((entry) => keyOf(entry) === keyOf(after));
     return visibleEntries[at + 1] ?? visibleEntries.find((entry) => keyOf(entry) !== keyOf(after));
   }
 
   /** Signs (S) or rejects (R) an entry. Throws if the server refuses the signature. */
-  async sign(entry: WorkflowEntry, kind: SignKind, remarks: string, password = ''): Promise<void> {
+  async sign(entry: InboxEntry, kind: SignKind, remarks: string, password = ''): Promise<void> {
     const parameters = {
       ACTION: 'SIGN',
       SIGN_XML: writeSignature({ entry, kind, remarks }),
@@ -105,14 +105,14 @@ export class Inbox {
   }
 
   /** Asks the server whether it no longer lists an entry, because a decision on it has arrived. */
-  async isSettled(entry: WorkflowEntry): Promise<boolean> {
+  async isGone(entry: InboxEntry): Promise<boolean> {
     await this.answer.reload();
     return this.answer.failure === null && !this.entries.some((other) => keyOf(other) === keyOf(entry));
   }
 
   /** Removes an entry that no longer waits for this user. */
-  remove(entry: WorkflowEntry): void {
-    this.settled.add(keyOf(entry));
+  remove(entry: InboxEntry): void {
+    this.removedKeys.add(keyOf(entry));
     this.answer.set(this.entries.filter((other) => keyOf(other) !== keyOf(entry)));
   }
 }

@@ -72,14 +72,14 @@ const purchaseRequest: SuiteObject = {
       return Number(amount) < 300 ? [lead] : [lead, manager];
     },
     reasons: { S: ['Within the budget', 'Agreed by phone'], R: ['Over the budget', 'Ask for a second offer'] },
-    isWaiting: ({ state }) => state === 'W',
+    needsSignature: ({ state }) => state === 'W',
     entryTexts: ({ supplier, amount, person = '', asked_on = '' }) => ({
       title: `${supplier}, ${amount}`,
       sender: person,
       createDate: asked_on,
       needsPassword: Number(amount) >= highAmount,
     }),
-    settle: (head, kind) => void (head.state = kind === 'S' ? 'Y' : 'N'),
+    storeOutcome: (head, kind) => void (head.state = kind === 'S' ? 'Y' : 'N'),
     draw(head, company, part) {
       if (!part) return drawPurchase(head);
       const approved = recordsOf(company, 'purchase_request')

@@ -4,9 +4,9 @@ import type { DashboardRow, TableDefinition } from './component-dashboards.ts';
  * Boards: tiles of the kind "dashboard-composite", made of panels. Each panel takes the rows of the tile, shapes them
  * by its own definition, and draws them. Lists of columns are separated by commas.
  */
-export interface CompositeDefinition extends RowShape {
+export interface PanelDefinition extends RowShape {
   id: string;
-  component_type: CompositeType;
+  component_type: PanelType;
   title?: string;
   /** Message in the place of a panel that has nothing to show. */
   no_data_message?: string;
@@ -24,7 +24,7 @@ export interface CompositeDefinition extends RowShape {
   /** Columns of the person that the cards are about. */
   person?: Partial<Record<'name' | 'designation' | 'headquarters' | 'last_dcr_date', string>>;
   /** Charts of a panel. "CHART_CARD" and "SERIES_CHART_PANEL" have a list. */
-  chartConfig?: CompositeChart | CompositeChart[];
+  chartConfig?: PanelChart | PanelChart[];
   /** The panel's marks are drawn in full colour. */
   customCss?: boolean;
   /** Column of a figure over the charts of a row. */
@@ -36,7 +36,7 @@ export interface CompositeDefinition extends RowShape {
   /** Figures of that list are written as amounts. */
   formatValue?: boolean | string;
   table?: TableDefinition;
-  tabs?: CompositeTab[];
+  tabs?: PanelTab[];
   /** Column whose values have a tab each, all of them made like the first one of `tabs`. */
   tab_column?: string;
 }
@@ -47,7 +47,7 @@ export interface CompositeDefinition extends RowShape {
  * summary. "PIE": the `AMOUNT` of each `DESCR`, with their total. "SERIES_CHART_PANEL": charts for each row. "TABLE",
  * "TAB": as they say.
  */
-export type CompositeType =
+export type PanelType =
   'CARD' | 'BANNER_CARD' | 'LEADERBOARD' | 'CHART_CARD' | 'CHART' | 'PIE' | 'SERIES_CHART_PANEL' | 'TABLE' | 'TAB';
 
 /** How a panel gets its rows from those of the tile, in the order of these members. */
@@ -115,7 +115,7 @@ export interface CardRow extends DashboardRow {
   sales_info_column?: string;
   chartType?: string;
   labels?: string[];
-  options?: CompositeChartOptions;
+  options?: PanelChartOptions;
   /** Entries of a leaderboard. */
   data?: unknown;
   CARD_COL_CSS?: string;
@@ -125,7 +125,7 @@ export interface CardRow extends DashboardRow {
 }
 
 /** Options of the chart library, also in the words of its older versions, and those that the suite adds to them. */
-export interface CompositeChartOptions {
+export interface PanelChartOptions {
   /** True stands for the total. */
   chartCenterText?: string | boolean;
   /** Each bar has its value beside it. */
@@ -136,7 +136,7 @@ export interface CompositeChartOptions {
   [option: string]: unknown;
 }
 
-export interface CompositeSeries {
+export interface PanelSeries {
   label?: string;
   data?: unknown[];
   /** Column of the rows that holds the values, where `data` doesn't. */
@@ -146,7 +146,7 @@ export interface CompositeSeries {
   [member: string]: unknown;
 }
 
-export interface CompositeChart {
+export interface PanelChart {
   /**
    * "pie", "doughnut", "polarArea", "bar", "horizontalBar", "line" or "radar". "POLAR_AREA" draws the columns `LABEL`
    * and `DATA`; "CUSTOM_DOUGHNUT_CHART" and "SERIES_CHART_PANEL" draw `DESCR` and `CNT`.
@@ -155,11 +155,11 @@ export interface CompositeChart {
   labels?: string[];
   /** Column of the labels, where the rows have them. */
   label_column?: string;
-  datasets?: CompositeSeries[];
+  datasets?: PanelSeries[];
   /** Red, green and blue of each slice or series. */
   colors?: number[][];
-  options?: CompositeChartOptions;
-  polar_area_json?: { datasets: CompositeSeries[] };
+  options?: PanelChartOptions;
+  polar_area_json?: { datasets: PanelSeries[] };
   /** A picture of the bundle, or an address. */
   image?: string;
   /** Columns of the row that the board is about, or texts. */
@@ -169,10 +169,10 @@ export interface CompositeChart {
   chart_info_column?: string;
 }
 
-export interface CompositeTab {
+export interface PanelTab {
   title: string;
-  chartConfig?: Pick<CompositeChart, 'chartType' | 'options' | 'label_column'>;
-  datasets?: CompositeSeries[];
+  chartConfig?: Pick<PanelChart, 'chartType' | 'options' | 'label_column'>;
+  datasets?: PanelSeries[];
   labels?: string[];
   summary?: TabSummary;
 }

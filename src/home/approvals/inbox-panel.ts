@@ -1,6 +1,6 @@
 import { mdiDotsVertical, mdiFilter, mdiFilterOutline } from '@mdi/js';
 import { debugLog, messageOf, screenRegistry, VeltoGlobal, type AppScreen } from '../../base/index.ts';
-import { MenuEntry, type SignKind, type WorkflowEntry } from '../../contract/index.ts';
+import { type InboxEntry, MenuEntry, type SignKind } from '../../contract/index.ts';
 import { h, icon, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import { sheets } from '../../styles/index.ts';
 import { AnswerNote, offerOptions, WallToWallPanel, type NoteParts } from '../../widgets/index.ts';
@@ -9,7 +9,7 @@ import { menuPicture } from '../menu/menu-picture.ts';
 import { VeltoWorkflowFilter } from './inbox-filter.ts';
 import { noFilters, inbox, keyOf } from './inbox.ts';
 import { openApproval } from './sign-detail.ts';
-import './workflow.css';
+import './approvals.css';
 
 /** Screen with the entries that wait for the user's signature. */
 export class VeltoWorkflowPanel extends WallToWallPanel {
@@ -106,7 +106,7 @@ export class VeltoWorkflowPanel extends WallToWallPanel {
     return ['None of them is what you are looking for.', h('button', { type: 'button', onclick: showAll }, 'Show all')];
   }
 
-  private rowOf(entry: WorkflowEntry): HTMLElement {
+  private rowOf(entry: InboxEntry): HTMLElement {
     const key = keyOf(entry);
     const existingRow = this.rows.get(key);
     if (existingRow) return existingRow;
@@ -145,7 +145,7 @@ export class VeltoWorkflowPanel extends WallToWallPanel {
   }
 
   /** Offers to approve or reject an entry without opening it first. */
-  private offerDecisions(entry: WorkflowEntry, anchor: Element): void {
+  private offerDecisions(entry: InboxEntry, anchor: Element): void {
     const choice = (title: string, kind: SignKind) => ({ title, run: () => openApproval(entry, this, kind) });
     offerOptions(anchor, [choice('Approve', 'S'), choice('Reject', 'R')]);
   }

@@ -1,5 +1,5 @@
 import { whileBusy } from '../../base/index.ts';
-import type { SignKind, WorkflowEntry } from '../../contract/index.ts';
+import type { InboxEntry, SignKind } from '../../contract/index.ts';
 import { DialogPopup, h, keepFingersOff } from '../../kit/index.ts';
 import { defineDrafts, loadDrafts } from '../../offline/index.ts';
 import { keyOf } from './inbox.ts';
@@ -39,7 +39,7 @@ export class DecisionPopup extends DialogPopup {
 
   /** `send` returns the reason if the server has refused the decision, or an empty text, which closes the popup. */
   constructor(
-    private readonly entry: WorkflowEntry,
+    private readonly entry: InboxEntry,
     kind: SignKind,
     private readonly send: (decision: Decision) => Promise<string>,
   ) {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { h, ServedPage } from '../../../kit/index.ts';
-import { createWorkflowFunctions } from './workflow-functions.ts';
+import { createApprovalFunctions } from './approval-functions.ts';
 
 const markup = `
   <select id="encash_mode" onchange="PeriodCode(this)"><option value="P">Pay Roll</option>
@@ -15,7 +15,7 @@ test.each(['style="visibility: hidden"', 'style="display: none"', 'hidden'])(
   async (hidden) => {
     const page = new ServedPage(h('div'));
     document.body.append(page.element);
-    const functions = createWorkflowFunctions(page, async () => '<h2>Spent</h2><p>120.00</p>', vi.fn());
+    const functions = createApprovalFunctions(page, async () => '<h2>Spent</h2><p>120.00</p>', vi.fn());
     await page.show(`<div id="expanderDiv" ${hidden}></div><b onclick="innerDivFunction('7')">More</b>`, functions);
     page.element.querySelector('b')!.click();
     await vi.waitFor(() => expect(page.element.innerText).toContain('Spent'));
@@ -28,7 +28,7 @@ test('a page for the payment of leave works by its own functions', async () => {
   const page = new ServedPage(h('div'));
   document.body.append(page.element);
   const close = vi.fn();
-  await page.show(markup, createWorkflowFunctions(page, vi.fn(), close));
+  await page.show(markup, createApprovalFunctions(page, vi.fn(), close));
   page.element.querySelector('i')!.click();
   expect(close).toHaveBeenCalledOnce();
   page.element.querySelector('b')!.click();

@@ -10,7 +10,7 @@ import { MenuEntry } from '../../contract/index.ts';
 const state = VeltoGlobal.getInstance();
 
 contribute();
-defineDoubles('feed', 'editor', 'favourites', 'workflow', 'dashboard', 'social');
+defineDoubles('feed', 'editor', 'favourites', 'inbox', 'dashboard', 'social');
 
 beforeEach(() => {
   beginSession();
@@ -27,7 +27,7 @@ test.each([
 ] as const)('the home of a %s', async (_, deviceType, isUpright, names) => {
   state.deviceType = deviceType;
   state.setMenuCollapsed(isUpright);
-  const home = (await openScreen('options', 'Sales Force Automation')) as WallToWallPanel;
+  const home = (await openScreen('startPanel', 'Sales Force Automation')) as WallToWallPanel;
   const shown = [...home.element.querySelectorAll('.option-tile')];
   // The tile of the inbox also shows the number of its entries.
   expect(shown.map(({ textContent }) => textContent?.replace(/\d+$/, ''))).toEqual(names);
@@ -35,7 +35,7 @@ test.each([
 
 test.each([
   ['FAV.', [['favourites', 'Favourite']], 'favourites'],
-  ['WFL.WF7', [['workflow', 'Workflow', 'WF7']], 'workflow'],
+  ['WFL.WF7', [['inbox', 'Workflow', 'WF7']], 'inbox'],
   [
     'SOC.G1~DOC_IDS~1,2~FILE_NAMES~a.pdf,b.pdf',
     [['social', 'Social', { group: 'G1', documentIds: ['1', '2'], fileNames: ['a.pdf', 'b.pdf'] }]],
@@ -54,14 +54,14 @@ test.each([
 });
 
 test('whom the server has signed out comes back to where he was, with the home behind it', async () => {
-  await openScreen('options', 'Home');
+  await openScreen('startPanel', 'Home');
   tiles()[1]!.click();
-  await vi.waitFor(() => expect(title()).toBe('workflow'));
+  await vi.waitFor(() => expect(title()).toBe('inbox'));
   state.sessionOut = true;
   state.setSignedIn(false);
   state.setSignedIn(true);
-  await openScreen('options', 'Home');
-  expect([opened.length, title()]).toEqual([2, 'workflow']);
+  await openScreen('startPanel', 'Home');
+  expect([opened.length, title()]).toEqual([2, 'inbox']);
   document.querySelector<HTMLElement>('.backButton')!.click();
   expect(title()).toBe('Home');
 
@@ -69,7 +69,7 @@ test('whom the server has signed out comes back to where he was, with the home b
   state.sessionOut = false;
   state.setSignedIn(false);
   state.setSignedIn(true);
-  await openScreen('options', 'Home');
+  await openScreen('startPanel', 'Home');
   expect(title()).toBe('Home');
 });
 
@@ -99,7 +99,7 @@ test('action scripts get a menu entry in their own form', () => {
 test('under the tiles stands what the user has opened last, then the first entries of his menu', async () => {
   const recent = () =>
     [...document.querySelectorAll('.recent-heading, .menu-row-text')].map((part) => part.textContent);
-  const home = await openScreen('options', 'Home');
+  const home = await openScreen('startPanel', 'Home');
   await vi.waitFor(() => expect(recent().slice(0, 3)).toEqual(['Begin here', 'Sales Orders', 'Customers']));
   [...document.querySelectorAll<HTMLElement>('.menu-row')][1]!.click();
   await vi.waitFor(() => expect(title()).toBe('feed'));

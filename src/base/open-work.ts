@@ -3,10 +3,10 @@
  * the other pages, and end with the page. Browsers have locks on pages with https only; elsewhere the pages ask each
  * other.
  */
-const heldNames = new Map<string, () => void>();
+const openNames = new Map<string, () => void>();
 const lockOf = (name: string) => `Velto work ${name}`;
 
-/** A question whether a page holds the name, or the answer of the page that does. */
+/** A question whether a page has the work open, or the answer of the page that does. */
 interface PageMessage {
   name: string;
   isHeld: boolean;
@@ -21,7 +21,7 @@ function connectPages(): BroadcastChannel {
   if (pages) return pages;
   const channel = (pages = new BroadcastChannel('velto-work'));
   channel.addEventListener('message', ({ data: { name, isHeld } }: MessageEvent<PageMessage>) => {
-    if (!isHeld && heldNames.has(name)) channel.postMessage({ name, isHeld: true });
+    if (!isHeld && openNames.has(name)) channel.postMessage({ name, isHeld: true });
   });
   return channel;
 }
@@ -41,26 +41,26 @@ function askPages(name: string): Promise<boolean> {
   });
 }
 
-export function holdWork(name: string): void {
-  if (heldNames.has(name)) return;
-  heldNames.set(name, () => {});
+export function markWorkOpen(name: string): void {
+  if (openNames.has(name)) return;
+  openNames.set(name, () => {});
   if (!navigator.locks) return void connectPages();
   void navigator.locks.request(
     lockOf(name),
-    () => new Promise<void>((end) => (heldNames.has(name) ? void heldNames.set(name, end) : end())),
+    () => new Promise<void>((end) => (openNames.has(name) ? void openNames.set(name, end) : end())),
   );
 }
 
-export function releaseWork(name: string): void {
-  heldNames.get(name)?.();
-  heldNames.delete(name);
+export function markWorkClosed(name: string): void {
+  openNames.get(name)?.();
+  openNames.delete(name);
 }
 
-export const isHeldHere = (name: string): boolean => heldNames.has(name);
+export const isOpenHere = (name: string): boolean => openNames.has(name);
 
 /** Whether another page of the app has the work open. */
-export async function isHeldElsewhere(name: string): Promise<boolean> {
-  if (heldNames.has(name)) return false;
+export async function isOpenElsewhere(name: string): Promise<boolean> {
+  if (openNames.has(name)) return false;
   if (!navigator.locks) return askPages(name);
   const { held: heldLocks = [] } = await navigator.locks.query();
   return heldLocks.some((lock) => lock.name === lockOf(name));

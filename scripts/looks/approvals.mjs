@@ -2,7 +2,7 @@ import signIn from '../sign-in.mjs';
 
 // Entries that wait for the user's signature: the list, its filter, an entry, a note to its text and the decision on
 // it.
-export default async function workflow(page, look) {
+export default async function approvals(page, look) {
   await signIn(page);
   const open = (text) => page.getByText(text, { exact: true }).first().click();
   await page.waitForLoadState('networkidle');

@@ -1,11 +1,11 @@
 import { escapeHtml } from '../../src/base/index.ts';
 import { errorAnswer, readSignature, signServlet, writeInbox } from '../../src/contract/index.ts';
-import { findWaiting, signRecord } from '../company/approvals.ts';
+import { findInbox, signRecord } from '../company/approvals.ts';
 import { findObject, findRecord, headOf } from '../company/index.ts';
 import type { Conversation, Reply, SessionCall } from '../suite.ts';
 
-const findWaitingEntry = ({ suite, session }: SessionCall, objName: string, refId: string) =>
-  findWaiting(suite.company, session.user).find((entry) => entry.objName === objName && entry.refId === refId);
+const findInboxEntry = ({ suite, session }: SessionCall, objName: string, refId: string) =>
+  findInbox(suite.company, session.user).find((entry) => entry.objName === objName && entry.refId === refId);
 
 /** Answers an approval's HTML, or refuses it if the record no longer waits for the user. */
 function draw(call: SessionCall, part?: string): Reply {
@@ -13,7 +13,7 @@ function draw(call: SessionCall, part?: string): Reply {
   const [objName, refId] = [call.get('OBJ_NAME'), call.get('REF_ID')];
   const approval = findObject(company, objName)?.approval;
   const record = findRecord(company, objName, refId);
-  if (!approval || !record || !findWaitingEntry(call, objName, refId))
+  if (!approval || !record || !findInboxEntry(call, objName, refId))
     return errorAnswer({ id: 'WF_SETTLED', message: 'This no longer waits for you.', description: refId });
   return { type: 'text/html', body: approval.draw(headOf(record), company, part) };
 }
@@ -21,8 +21,8 @@ function draw(call: SessionCall, part?: string): Reply {
 function sign(call: SessionCall): string {
   const { suite, session } = call;
   const { entry, kind, remarks } = readSignature(call.get('SIGN_XML'));
-  const waiting = findWaitingEntry(call, entry.objName, entry.refId);
-  if (waiting?.needsPassword && call.get('PASSWORD') !== session.user.passwordDigest)
+  const listedEntry = findInboxEntry(call, entry.objName, entry.refId);
+  if (listedEntry?.needsPassword && call.get('PASSWORD') !== session.user.passwordDigest)
     return errorAnswer({ id: 'WF_PASSWORD', message: 'The password is not right.', description: 'Please try again.' });
   if (signRecord(suite.company, session.user, { ...entry, kind, remarks })) return 'Success';
   const description = `${entry.refId} was settled by somebody else.`;
@@ -46,7 +46,7 @@ export const conversations: Conversation[] = [
   {
     path: signServlet,
     action: 'TABLE',
-    answer: ({ suite, session }) => writeInbox(findWaiting(suite.company, session.user)),
+    answer: ({ suite, session }) => writeInbox(findInbox(suite.company, session.user)),
   },
   { path: signServlet, action: 'DETAIL', answer: (call) => draw(call) },
   { path: signServlet, action: 'INNER_DETAIL', answer: (call) => draw(call, call.get('WF_ID')) },

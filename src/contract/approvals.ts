@@ -60,7 +60,7 @@ const blankEntry = {
 const entry = attributeRecord('entry', blankEntry);
 
 /** A transaction that waits for the user's signature. */
-export interface WorkflowEntry extends Readonly<typeof blankEntry> {
+export interface InboxEntry extends Readonly<typeof blankEntry> {
   roles: SigningRole[];
   /** Remarks that users often write beside their decision. */
   reasons: Record<SignKind, string[]>;
@@ -75,7 +75,7 @@ const findProcessAction = (type: SignKind, process: Element): Element | undefine
 const readReasons = (action: Element | undefined): string[] =>
   [...(action?.getElementsByTagName('REASON_DET') ?? [])].map((reason) => getValueByTagName(reason, 'DESCR'));
 
-export function readInbox(text: string): WorkflowEntry[] {
+export function readInbox(text: string): InboxEntry[] {
   const root = parseXml(text);
   const processes = new Map(
     [...root.getElementsByTagName('PROCESS_DET')].map((process) => [process.getAttribute('objName'), process]),
@@ -88,7 +88,7 @@ export function readInbox(text: string): WorkflowEntry[] {
   });
 }
 
-export function writeInbox(entries: WorkflowEntry[]): string {
+export function writeInbox(entries: InboxEntry[]): string {
   const reasons = new Map(entries.map((one) => [one.objName, one.reasons]));
   const processes = [...reasons].map(([objName, kinds]) => {
     const actions = Object.entries(kinds).map(([kind, texts]) => {
@@ -102,7 +102,7 @@ export function writeInbox(entries: WorkflowEntry[]): string {
 }
 
 export interface Signature {
-  entry: Pick<WorkflowEntry, 'objName' | 'refSer' | 'refId' | 'lineNo'>;
+  entry: Pick<InboxEntry, 'objName' | 'refSer' | 'refId' | 'lineNo'>;
   kind: SignKind;
   remarks: string;
 }

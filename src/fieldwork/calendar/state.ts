@@ -6,7 +6,7 @@ import type { CalendarAction, CalendarDefinition, TargetView } from '../../contr
  * The state of an object's calendar, shared by its screen, requests and views. The user finds it again as he has left
  * it.
  */
-export class CalendarHolder {
+export class CalendarState {
   targetView: TargetView = 'MONTHLY';
   /** The calendar shows the month, week or day around this date. */
   date = new Date();
@@ -39,10 +39,10 @@ export class CalendarHolder {
   }
 }
 
-const holders = perSession(() => new Map<string, CalendarHolder>());
+const states = perSession(() => new Map<string, CalendarState>());
 
-export function holderOf(calObjName: string): CalendarHolder {
-  let holder = holders().get(calObjName);
-  if (!holder) holders().set(calObjName, (holder = new CalendarHolder(calObjName)));
-  return holder;
+export function stateOf(calObjName: string): CalendarState {
+  let state = states().get(calObjName);
+  if (!state) states().set(calObjName, (state = new CalendarState(calObjName)));
+  return state;
 }
