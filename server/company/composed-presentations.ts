@@ -44,6 +44,7 @@ const brand = (
   brandContents: contentsOf(description, fromLibrary),
 });
 
+/** Brands that a user can put into a presentation. */
 export const offeredBrands: OfferedBrand[] = [
   brand('FLOUR', 'Ellery Flour', 'Milled on the day of delivery', [
     ['flour~spring.pdf'],
@@ -57,6 +58,7 @@ export const offeredBrands: OfferedBrand[] = [
   brand('RUSK', 'Harbour Rusk', 'Comes next year'),
 ];
 
+/** A presentation of these brands, as the device's player takes it: see `PresentationFlow`. */
 function flowOf(codes: string[]): PresentationFlow {
   let order = 0;
   const BRANDS = codes.map((code, index): FlowBrand => {
@@ -76,6 +78,7 @@ function flowOf(codes: string[]): PresentationFlow {
         DOC_TYPE_ATTACH: docTypeAttach,
         FILE_TYPE_ATTACH: docType,
         FILE_PATH: `/base/cache/downloads/files/${docId}.${docType}`,
+        // All pages.
         PAGE_INFO: ' ',
       })),
     };

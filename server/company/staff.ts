@@ -39,6 +39,7 @@ function drawLeave(head: RowValues): string {
   );
 }
 
+/** Requests for leave, which the manager approves. */
 export const leaveRequest: SuiteObject = {
   name: 'leave_request',
   title: 'Leave Requests',
@@ -112,6 +113,7 @@ export const leaveRequest: SuiteObject = {
   },
 };
 
+/** Employees who have asked for leave. */
 const staff = [
   ['E00101', 'Maya Lindqvist'], ['E00103', 'Tess Okafor'], ['E00104', 'Leon Brandt'], ['E00105', 'Vera Costa'],
 ]; // prettier-ignore

@@ -4,6 +4,7 @@ import { menuOf } from './menu.ts';
 
 const keyOf = ({ session, get }: SessionCall) => `${session.user.code} ${get('APPL_NAME')}`;
 
+/** The user's favourites as the menu writes them, except that `menuType` is the title of an entry's folder. */
 function favouritesOf(call: SessionCall): string {
   const { suite, session, get } = call;
   const listed = suite.company.favourites.get(keyOf(call)) ?? [];
@@ -31,6 +32,7 @@ export const conversations: Conversation[] = [
       return favouritesOf(call);
     },
   },
+  // The applications that the slide menu offers.
   {
     path: 'WEBQXTRIARequestHandlerServlet',
     action: 'GET_APPL_MST_INFO',

@@ -3,14 +3,17 @@ import { errorAnswer, flowServlet, writeFlow, writeRowData, type RowValues } fro
 import { findObject, findRecord, headOf, may, recordsOf, type Company, type User } from '../company/index.ts';
 import type { Conversation } from '../suite.ts';
 
-/** A record that a transaction's flow page shows. */
+/**
+ * A record on the page "Linked transactions", which shows a transaction together with those that belong to it.
+ * `contract/transaction-flow.ts` lists the functions that the page may call.
+ */
 interface LinkedRecord {
   objName: string;
   refId: string;
   head: RowValues;
 }
 
-/** The record itself, with the newest orders and invoices of the same customer. */
+/** The transaction itself, with the newest orders and invoices of the same customer. */
 function findLinked(company: Company, user: User, objName: string, refId: string): LinkedRecord[] {
   const record = findRecord(company, objName, refId);
   if (!record || !may(findObject(company, objName)!, user, 'V')) return [];

@@ -56,7 +56,7 @@ export interface Doctor {
   VISITS: VisitHours[];
 }
 
-/** A doctor's day and hours, as the user has chosen them. */
+/** A doctor's day and hours, as the user has chosen them. They become a `DoctorAppointment`. */
 export interface ChosenVisit {
   SC_CODE: string;
   SC_NAME: string;
@@ -68,6 +68,7 @@ export interface ChosenVisit {
   STRG_VISIT_INFO: Pick<VisitHours, 'FROM_TIME' | 'TO_TIME' | 'LOCALITY_CODE' | 'VISIT_REF_NO'>;
 }
 
+/** A chosen visit under the names that the suite expects, still without the patient. */
 export interface DoctorAppointment {
   SC_CODE: string;
   SC_NAME: string;
@@ -80,7 +81,7 @@ export interface DoctorAppointment {
   LOCALITY_CODE: string;
   VISIT_REF_NO: string;
 }
-/** An appointment with its patient. */
+/** An appointment with its patient, as it is sent. */
 export interface Booking extends DoctorAppointment {
   PATIENT_CODE: string;
   PATIENT_NAME: string;
@@ -143,6 +144,7 @@ export interface DoctorVisits {
   visitPlaceAddress: string;
   fromTime: string;
   toTime: string;
+  /** The same place and hours as "My Places" has them, with the position. */
   pte: PlaceTimeEntity;
 }
 /**

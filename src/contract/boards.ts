@@ -25,7 +25,7 @@ export interface PanelDefinition extends RowShape {
   person?: Partial<Record<'name' | 'designation' | 'headquarters' | 'last_dcr_date', string>>;
   /** Charts of a panel. "CHART_CARD" and "SERIES_CHART_PANEL" have a list. */
   chartConfig?: PanelChart | PanelChart[];
-  /** The panel's marks are drawn in full colour. */
+  /** Cards get a coloured border, and series chart panels a coloured icon and figure. */
   customCss?: boolean;
   /** Column of a figure over the charts of a row. */
   visit_call_column?: string;
@@ -103,7 +103,10 @@ export interface CardRow extends DashboardRow {
   alt_image?: string;
   image_size?: string;
   alt_image_size?: string;
-  /** Two percentages, each with a small chart and a caption. */
+  /**
+   * A percentage with a small chart: its column, whether it shows, and its caption. `info_column_val` is the column of a
+   * heading over it. The members that begin with "sub_info" describe a second one.
+   */
   info_column?: string;
   info_visible?: boolean | string;
   info_text?: string;
@@ -112,6 +115,7 @@ export interface CardRow extends DashboardRow {
   sub_info_text?: string;
   info_column_val?: string;
   sub_info_column_val?: string;
+  /** Column of an amount. */
   sales_info_column?: string;
   chartType?: string;
   labels?: string[];
@@ -119,7 +123,7 @@ export interface CardRow extends DashboardRow {
   /** Entries of a leaderboard. */
   data?: unknown;
   CARD_COL_CSS?: string;
-  /** Key in web storage, and the column that gets its value. */
+  /** Key in web storage, and the column of this row that gets the value stored there. */
   _STORAGE_KEY?: string;
   _OBJECT_KEY?: string;
 }

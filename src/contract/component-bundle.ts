@@ -35,7 +35,7 @@ interface BundleHost {
   pluginMI: unknown;
 }
 
-/** The record that a component is opened with; `PluginConfig` holds the same for dashboards. */
+/** Settings of a component as a plain record. `loadPlugin` takes them in this form or as a `PluginConfig`. */
 export interface MountRecord {
   'target-id'?: string;
   compData: ComponentData;

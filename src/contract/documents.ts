@@ -58,8 +58,10 @@ export interface DocumentEntry {
 
 /**
  * Document type of the picture that a record has of its own; it has at most one. `CustomMenuImageServlet` answers with
- * it for `object` (or `objName`, the object whose form shows it) and `fldValue`: the record's key, or the value beside
- * which its list shows it. Records without a picture get their initials.
+ * this picture, or else with the record's initials. Its parameters:
+ *
+ * - `object`: the record's object. Where it is missing, `objName` names the object whose form shows the picture.
+ * - `fldValue`: the record's key, or the text beside which a list shows the picture.
  */
 export const recordPicture = 'Icon';
 

@@ -25,7 +25,7 @@ async function connect(onClosed: () => void, version?: number): Promise<IDBPData
   try {
     const database = await openDB('VeltoStorageIDB', version, {
       upgrade: createMissingStores,
-      // Another page adds a store, so this page must close the database. Its next operation opens it again.
+      // A store is added, by another page or by this one. That waits until all older connections are closed.
       blocking(_version, _newVersion, event) {
         onClosed();
         (event.target as IDBDatabase).close();
@@ -58,10 +58,14 @@ function open(): Promise<IDBPDatabase> {
   return opening;
 }
 
-/** Rejects when the database does not open, even when the browser never answers. */
+/**
+ * Opens the database, and adds the store if it is new. Rejects when the database does not open, even when the browser
+ * never answers.
+ */
 export function openDatabase(store = valueStore): Promise<IDBPDatabase> {
   if (!stores.has(store)) {
     stores.add(store);
+    // A new connection creates the store if it is missing, and `blocking` then closes the present one.
     connection = undefined;
   }
   return (connection ??= open());

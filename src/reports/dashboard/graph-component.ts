@@ -49,7 +49,10 @@ export interface ReportSettings {
   names: Map<string, string>;
 }
 
-/** A report with its filters and views. It loads the figures that its tiles draw. */
+/**
+ * A report with its filters and views. It loads the figures that its tiles draw. The server calls the tables and charts
+ * of a report "components"; a tile is the place of one on the screen.
+ */
 export class GraphComponent extends Panel implements TileAreaHost {
   private metadata: MetaDataDtl | null = null;
   private readonly linked: Record<string, string>;
@@ -115,6 +118,7 @@ export class GraphComponent extends Panel implements TileAreaHost {
     return this.userValues ?? this.storedValues ?? firstValues(this.scope, this.linked);
   }
 
+  /** Ignores taps for a moment, so that the second tap of a double tap presses nothing that has just appeared. */
   keepFingersOff(): void {
     keepFingersOff([this.element]);
   }

@@ -28,7 +28,7 @@ export class PasswordForm extends CredentialForm {
   }
 
   override fail(message: string, field?: SignInRefused['field']): void {
-    // The user has declined a question, so he types the password again.
+    // There is no message when the user himself has stopped the sign-in, for instance at the choice of a site.
     if (!message) this.password.value = '';
     super.fail(message, field === 'password' ? field : undefined);
   }

@@ -7,8 +7,12 @@ import { connectionPrefix, readConnections, type StoredConnectionRecord } from '
 import { createLogo, imageOr, StepScreen } from '../forms/step-screen.ts';
 import { ConnectionLock, type ConnectionScreen } from './unlock.ts';
 
-/** The list of stored connections. The steps that open one of them show on the same screen. */
+/**
+ * The list of stored connections. The steps that open one of them show on the same screen. The connection that was used
+ * last opens by itself when the app has just started or a notification has opened it; an only one always does.
+ */
 export class VeltoApplicationsPanel extends StepScreen implements ConnectionScreen {
+  /** True once the user has gone back to the list. A password is then asked for in a popup over it. */
   isListWanted = false;
   private readonly list = h('div', { class: 'connections' });
   private readonly addNew = h(
@@ -20,6 +24,7 @@ export class VeltoApplicationsPanel extends StepScreen implements ConnectionScre
   /** The connection that opens by itself when the screen is entered. */
   private connectionToOpen: StoredConnectionRecord | undefined;
 
+  /** `startKey` is the key of the screen that opens after the sign-in. */
   constructor(
     private readonly listTitle: string,
     startKey = '',
@@ -28,6 +33,7 @@ export class VeltoApplicationsPanel extends StepScreen implements ConnectionScre
     this.setHeader(this.addNew);
   }
 
+  /** Draws the list, and chooses the connection that opens by itself. */
   async generateAppPanel(keys: string[]): Promise<void> {
     this.connections = await readConnections(keys.filter((key) => key.startsWith('h:')));
     const [firstOne, secondOne] = this.connections;
@@ -52,7 +58,10 @@ export class VeltoApplicationsPanel extends StepScreen implements ConnectionScre
     );
   }
 
-  /** Stored values that describe the current connection, for a hand-over; null where one is missing. */
+  /**
+   * Returns the stored values that describe the current connection; null where one is missing. They are for a program
+   * that takes the connection over: the app itself doesn't call this.
+   */
   async getStoredConnectionData(names: string[], buildNumber: string): Promise<Map<string, string | null>> {
     const data = new Map<string, string | null>();
     const add = async (...stored: string[]) => {

@@ -2,10 +2,11 @@ import { debugLog, messageOf } from '../../base/index.ts';
 import { documentServlet } from '../../contract/index.ts';
 import { askForChange, tellFailure } from '../../net/index.ts';
 
+// `HTMLTagger` lets the user mark passages of a text and write notes to them. Its callers first load the unsaved notes.
 export { loadDrafts } from '../../offline/index.ts';
 export { HTMLTagger } from './tagger.ts';
 
-/** Saves the marks that were made in the document viewer: `{"DOC_ID": "D5", "ANNOTATION_DATA": …}`. */
+/** Saves the marks of the document viewer, which draws its marks itself: `{"DOC_ID": "D5", "ANNOTATION_DATA": …}`. */
 export async function saveAnnotationDataJsonObjectString(text: string): Promise<void> {
   try {
     const saved = JSON.parse(text) as { DOC_ID?: unknown; ANNOTATION_DATA?: unknown } | null;

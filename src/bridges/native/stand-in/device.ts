@@ -10,7 +10,7 @@ import type { StandInServices } from './index.ts';
  */
 const trial = (name: string) => (import.meta.env.DEV ? new URLSearchParams(location.search).get(name) : null);
 
-/** The shell's network service keeps the same property up to date on a phone. */
+/** Kind of network: "wifi", "4g", "none". On a phone, the shell's network service sets `navigator.connection.type`. */
 export function networkType(): string {
   const { connection } = navigator as { connection?: { type?: string } };
   return trial('network') ?? (navigator.onLine ? (connection?.type ?? 'wifi') : 'none');
@@ -65,6 +65,7 @@ const secrets = () =>
     keepsSecrets ? (JSON.parse(localStorage.getItem(secretsKey) ?? '[]') as [string, string][]) : [],
   ));
 
+/** Services of a phone that a browser has to do without: what it answers in their place, by service and action. */
 export const deviceServices: StandInServices = {
   Device: {
     getDeviceInfo: () => ({

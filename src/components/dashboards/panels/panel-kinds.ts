@@ -4,16 +4,16 @@ import { memberColours } from '../engine/colours.ts';
 import { textIn } from '../engine/rows.ts';
 import { GROUP_BY_KEYS, SUM } from './model/composite-utils.ts';
 
-/** What an entry of a board shows. Each field that is set gives panels of its own kind. */
+/** Content made from one `PanelDefinition` of a board. Each field that is set is drawn by panels of its own kind. */
 export interface PanelData {
   /** Groups of cards, one card panel each. */
   compObjects?: { title: string; cards: CardRow[] }[];
   tableObjects?: DashboardRow[];
   chartData?: DashboardRow[];
   chartConfig?: PanelChart;
-  /** Rows that each have a series chart panel. */
+  /** Rows with several charts each, for the kind "SERIES_CHART_PANEL". */
   chart_component_data?: CardRow[];
-  /** Colours of the columns in the series chart panels. */
+  /** Colours of the columns in those charts. */
   bgColorArr?: string[];
   tabData?: DashboardRow[];
   /** Heading over panels that have no title bar. */

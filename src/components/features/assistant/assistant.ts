@@ -74,7 +74,10 @@ export class HeaderComponent {}
 })
 export class ContentComponent {}
 
-/** The assistant. The user asks in words, typed or spoken, and gets answers, lists and forms. */
+/**
+ * The assistant. The user asks in words, typed or spoken, and gets answers, lists and forms. An *intent* is something
+ * that the suite can do for him; a form asks for the values that it needs.
+ */
 @Component({
   selector: 'vxq-assistant',
   imports: [ContainerComponent, ContentComponent, HeaderComponent, InteractionComponent, MessagesComponent],
@@ -118,7 +121,9 @@ export class VXQAssistantComponent implements OnInit, PluginComponent {
     this.service.loadComponentData(this.targetId(), {
       isBrowser: isBrowserPage(),
       osType: VeltoGlobal.getInstance().deviceOS,
+      // The app itself has opened the assistant, not a page or a tile.
       callFromMorvaneTessel: callFrom === 'Morvane_tessel',
+      // The object whose intents are offered first. Without one, the assistant greets the user.
       objNameDummy: OBJ_NAME || 'WELCOME',
       isVoiceCommand: isVoiceCommand === 'true',
       notificationRequest: String(notificationRequest),
@@ -138,8 +143,9 @@ export class VXQAssistantComponent implements OnInit, PluginComponent {
 
   /** Closes the intent's form. Returns false if none was open. */
   goBack(): boolean {
-    const isInForm = this.service.instance(this.targetId()).invokeIntentOnSubmit();
-    if (isInForm) this.service.instance(this.targetId()).cancelIntent();
-    return isInForm;
+    const instance = this.service.instance(this.targetId());
+    const isFormOpen = instance.formGroup() !== null;
+    if (isFormOpen) instance.cancelIntent();
+    return isFormOpen;
   }
 }

@@ -80,6 +80,7 @@ export class CourseQuestionsComponent implements OnInit {
   private readonly courseApiService = inject(CourseApiService);
   private readonly sheet = inject(AnswerSheet);
   protected readonly template = signal<'loaderTempl' | 'questionsTempl' | 'thankYouTempl'>('loaderTempl');
+  /** Number of the shown question, counted from 1. */
   protected readonly currentQuestion = signal(1);
   protected readonly shownQuestion = computed(() => this.questionList()[this.currentQuestion() - 1]);
   protected readonly result = linkedSignal(() => this.score());

@@ -3,7 +3,10 @@ import type { ReportField, ReportSorting, ReportView } from './report.ts';
 const isSamePath = (one: readonly string[], other: readonly string[]) =>
   one.length === other.length && one.every((part, index) => part === other[index]);
 
-/** Opens or closes a single group. Its path is written as in `ReportExpands.except`. */
+/**
+ * Opens or closes a single group. Its path begins with the field: `['CITY', 'North', 'Pune']`. `except` lists closed
+ * groups of fields that are open, and open groups of fields that are closed.
+ */
 export function toggleGroup(view: ReportView, path: string[]): ReportView {
   const { fields, except } = view.expands;
   const others = except.filter((one) => !isSamePath(one, path));
