@@ -104,8 +104,8 @@ export interface CardRow extends DashboardRow {
   image_size?: string;
   alt_image_size?: string;
   /**
-   * A percentage with a small chart: its column, whether it shows, and its caption. `info_column_val` is the column of a
-   * heading over it. The members that begin with "sub_info" describe a second one.
+   * A percentage with a small chart: its column, whether it shows, and its caption. `info_column_val` is the column of
+   * a heading over it. The members that begin with "sub_info" describe a second one.
    */
   info_column?: string;
   info_visible?: boolean | string;
