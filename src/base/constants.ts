@@ -54,6 +54,7 @@ export const VeltoConstants = {
   /** Date format of days in rows and requests. */
   applDateFormat: 'dd/MM/yyyy',
   applDateTimeFormat: 'dd/MM/yyyy HH:mm:ss',
+  /** Number of rows that a feed loads at once. The server may set another one at the sign-in. */
   pageSize: 20,
   /** First and last day of the accounting year, as the server writes days, with a comma between. */
   accountingYear: '',

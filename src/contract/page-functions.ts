@@ -41,17 +41,26 @@ interface ComponentFunctions {
     emitter?: PluginEmitter,
   ): Promise<ComponentInstance | null | undefined>;
   loadComponentFilter(config: PluginConfig, emitter: PluginEmitter): Promise<ComponentInstance | null | undefined>;
-  /** Without a target these mean the component of that name that was opened last. */
+  /**
+   * These functions end a component, or detach it: then it leaves the page, but stays alive. Without a target they mean
+   * the one of that name that was opened last. `detachPlugin` does the same as `detachComponent`.
+   */
   destroyComponent(name: string, targetId?: string): void;
   detachComponent(name: string, targetId?: string): void;
   detachPlugin(name: string, targetId?: string): void;
   /** Destroys a dashboard. Callers use this name, which lacks the "s" of "destroy". */
   detroyDashboard(name: string, targetId?: string): void;
   detachDashboard(name: string, targetId?: string): void;
+  /** Tells a dashboard that it shows again. */
   onTabChange(name: string): void;
   /** Whether a component may close. Asks the user if it holds unsaved work. */
   mayCloseComponent(component: ComponentInstance | null): Promise<boolean>;
+  /**
+   * Opens a component by its name, or a dashboard if the kind is "dashboard". Only one of the kind "explore" gets the
+   * data.
+   */
   openComponentInPage(name: string, kind: string, exploreData?: unknown): void;
+  /** Shows a component over the page, or a dashboard if the kind is "dashboard". */
   createPopup(data: ComponentData, kind: string): void;
 }
 
@@ -209,6 +218,7 @@ export interface PageQuestion {
    * own.
    */
   isRepeatable?: boolean;
+  /** The request shows no busy indicator and asks the user nothing. Only the caller learns of a failure. */
   quiet?: boolean;
   signal?: AbortSignal;
 }

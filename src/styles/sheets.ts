@@ -26,8 +26,12 @@ import redLoginBar from './sheets/red-login-bar.css?url';
 import smallScreen from './sheets/small-screen.css?url';
 import { SheetResource } from './sheet.ts';
 
-/** Sheets for single devices and themes. A set's common sheet bears the name of the set. */
+/**
+ * Sheets for single devices and themes: `plan.ts` picks a set for the page. A set's common sheet bears the name of the
+ * set; a name with a dot is a sheet for one of its devices.
+ */
 const sets = {
+  // iPhones and iPads: blue, orange (the default of a native shell), and red.
   IosSheetB: new SheetResource(iosBlue),
   'IosSheetB.phone': new SheetResource(iosPhone),
   'IosSheetB.tablet': new SheetResource(iosTablet),
@@ -38,7 +42,9 @@ const sets = {
   'RedIosSheet.phone': new SheetResource(iosPhone),
   'RedIosSheet.tablet': new SheetResource(iosTablet),
 
+  // Android is blue. The orange and the red set are for Android and computers.
   AndroidSheet: new SheetResource(androidBlue),
+  // On a low page, this one takes the place of the common sheet.
   'AndroidSheet.smallScreen': new SheetResource(smallScreen),
   'AndroidSheet.phone': new SheetResource(androidPhone),
   'AndroidSheet.tablet': new SheetResource(androidTablet),

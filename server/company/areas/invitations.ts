@@ -11,7 +11,7 @@ const lookupOnly = (name: string, columns: SuiteObject['forms'][number]['columns
   forms: [{ title: name, scrFlag: 'F', key, dispMetadata: `<${key[0] ?? ''}>`, columns }],
 });
 
-/** An object that is only looked up, with the columns "code" and "descr", and its records. */
+/** A look-up's object with the columns "code" and "descr", and its records: each is one row of one form. */
 const codeList = (name: string, rows: [code: string, descr: string][]): [SuiteObject, RowValues[][][]] => [
   lookupOnly(name, [text('code', 'Code'), text('descr', 'Name')], ['code']),
   rows.map(([code, descr]) => [[{ code, descr }]]),

@@ -57,7 +57,8 @@ export class PluginHost {
   ) {}
 
   /**
-   * Opens a component; one that stayed alive comes back as it was left. Null when it was closed before its code had
+   * Opens a component; one that stayed alive comes back as it was left. The kind finds its code among the plugins; the
+   * name tells it apart from others of the same kind, such as dashboards. Null when it was closed before its code had
    * loaded.
    */
   async open(

@@ -17,6 +17,7 @@ import {
 import { nameKeyOf, displayValue, endsBeforeBeginning, missingOf, type ScopeValues } from '../data/scope.ts';
 import { createParameterInput, type Parameter } from '../inputs/parameter-input.ts';
 
+/** Inputs for the types of filters, which `ScopeType` explains. */
 const inputKinds: Record<ScopeType, Parameter['kind']> = {
   1: 'text',
   2: 'list',

@@ -49,12 +49,14 @@ function createSuitePage(title: string, parameters: Parameters, height = 0): Vel
   return popup;
 }
 
-/** Arguments that a link in a card passes to `linkFunction`. Not all of them are used. */
+/** Arguments that a link in a card passes to `linkFunction`. `address`, `x` and `status` are not used. */
 export type CardLink = [
   metadataName: string,
   cellValue: string | number,
+  /** More parameters, with the separator before each: "&name=ACME&year=2026". */
   properties?: string,
   address?: string,
+  /** The report's filters as they go into an address. */
   parameters?: string,
   x?: string,
   status?: string,

@@ -34,6 +34,7 @@ export interface TileSettings {
 export class ReportTile extends Panel {
   readonly component: ReportComponent;
   private readonly sum = h('span', { class: 'titleValLabel' });
+  /** The server's text about how the rows were selected. */
   private readonly criteria = h('small', { class: 'designationLable' });
   private readonly groupSelect: HTMLSelectElement;
   private readonly container: HTMLElement;
@@ -85,7 +86,7 @@ export class ReportTile extends Panel {
     return this.settings.drilled?.pressed ?? [];
   }
 
-  /** The rows that show. */
+  /** The rows that show: those of the chosen group if the tile has groups, or else all. */
   get rows(): ReportRow[] {
     const { group } = this.component;
     return this.settings.hasGroups && group ? getFltrDataJson(this.allRows, group, this.group)[1] : this.allRows;

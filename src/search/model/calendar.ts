@@ -2,8 +2,8 @@ import { messageOf, parseDate, VeltoConstants } from '../../base/index.ts';
 import { valueReaderOf } from '../../contract/index.ts';
 import type { Calendar, Span } from './periods.ts';
 
-/** Pattern of dates in rows and requests. */
-export const datePattern = (): string => VeltoConstants.applDateFormat;
+/** Pattern of dates in rows and requests. Days may be shown and typed in another one. */
+export const serverDatePattern = (): string => VeltoConstants.applDateFormat;
 
 /** First and last day of the company's accounting year. */
 function accountingYear(today: Date): Span {
@@ -19,6 +19,7 @@ function accountingYear(today: Date): Span {
   return { from: new Date(first, 3, 1), to: new Date(first + 1, 2, 31) };
 }
 
+/** Today, and the user's settings for periods. */
 export function userCalendar(): Calendar {
   const today = new Date(new Date().setHours(0, 0, 0, 0));
   return {
@@ -33,7 +34,7 @@ export function userCalendar(): Calendar {
  * so not a "?" that stands for a later answer.
  */
 export function faultOfRange(type: string, range: readonly string[]): string {
-  const [from, to] = range.map(valueReaderOf(type, datePattern()));
+  const [from, to] = range.map(valueReaderOf(type, serverDatePattern()));
   if (typeof from !== 'number' || typeof to !== 'number' || from <= to) return '';
   return type.startsWith('date')
     ? 'The last day lies before the first one.'
@@ -43,7 +44,7 @@ export function faultOfRange(type: string, range: readonly string[]): string {
 /** Message with the reason why a text is not a date; empty for a valid date. */
 export function faultOfDay(text: string): string {
   try {
-    parseDate(text, datePattern());
+    parseDate(text, serverDatePattern());
     return '';
   } catch (error) {
     return messageOf(error);

@@ -12,7 +12,7 @@ import {
   type SearchArgument,
 } from '../../contract/index.ts';
 import type { FeedQuery, FeedRow, ObjDetails } from '../../objects/index.ts';
-import { datePattern, faultOfDay, faultOfRange, userCalendar } from './calendar.ts';
+import { serverDatePattern, faultOfDay, faultOfRange, userCalendar } from './calendar.ts';
 import { currentPeriod, periodKinds, type Period, type PeriodKind } from './periods.ts';
 import { compileConditions } from './selection.ts';
 
@@ -37,7 +37,7 @@ export function conditionsOf(details: ObjDetails, expression: string): FilterCon
   return conditions;
 }
 
-/** Replaces the prompts in a filter's conditions by the user's answers. */
+/** Replaces the prompts in a filter's conditions, each a "?", by the user's answers. */
 function fillPrompts(conditions: readonly FilterCondition[], answers: readonly string[]): FilterCondition[] {
   let next = 0;
   return conditions.map((condition) => {
@@ -102,6 +102,7 @@ export class Scope {
   get dateColumns(): ColumnInfo[] {
     return offeredColumns(this.details).filter(({ type }) => type.startsWith('date'));
   }
+  /** Whether search arguments take the period. Otherwise it filters a date column. */
   get hasPeriodArguments(): boolean {
     return this.details.search.searchArguments.some(({ period }) => period);
   }
@@ -112,8 +113,8 @@ export class Scope {
 
   setPeriod(period: Period | null): void {
     this.period = period;
-    this.from = period ? formatDate(period.from, datePattern()) : '';
-    this.to = period ? formatDate(period.to, datePattern()) : '';
+    this.from = period ? formatDate(period.from, serverDatePattern()) : '';
+    this.to = period ? formatDate(period.to, serverDatePattern()) : '';
   }
 
   private valueOf({ name, period }: SearchArgument): string {

@@ -7,7 +7,7 @@ import {
   type QuickFilter,
 } from '../../contract/index.ts';
 import { FeedMatchType, matches, type FeedRow, type OptionsOf } from '../../objects/index.ts';
-import { datePattern } from './calendar.ts';
+import { serverDatePattern } from './calendar.ts';
 
 /** The user's choices in the smart filter. */
 export interface Selection {
@@ -60,7 +60,7 @@ export function compileConditions(
   const columns = new Map(
     columnInfo.map(({ physicalName, logicalName, type }) => [
       physicalName.toUpperCase(),
-      { name: logicalName, read: valueReaderOf(type, datePattern()) },
+      { name: logicalName, read: valueReaderOf(type, serverDatePattern()) },
     ]),
   );
   return ({ values }) =>

@@ -1,4 +1,4 @@
-import { OverlayModule } from '@angular/cdk/overlay';
+import { OverlayModule, type CdkOverlayOrigin } from '@angular/cdk/overlay';
 import { ChangeDetectionStrategy, Component, computed, input, output, signal } from '@angular/core';
 import { mdiFilterOutline, mdiRefresh, mdiViewDashboardOutline } from '@mdi/js';
 import type { DashboardLink } from '../../../contract/index.ts';
@@ -9,8 +9,9 @@ import type { OpenDashboard } from '../engine/open-dashboard.ts';
 import { DashboardPanelComponent } from './dashboard-panel.ts';
 import { LinksMenuComponent } from './links-menu.ts';
 
+/** A panel below the buttons: the filters, or the views to choose from. */
 type Panel = 'filterOpt' | 'viewOpt';
-/** Width and height of the panels that open below the buttons, in pixels. */
+/** Width and height of the panels, in pixels. */
 const panelSizes: Record<Panel, [width: number, height: number]> = { filterOpt: [320, 400], viewOpt: [200, 200] };
 
 /** Subtitle of a dashboard, and the buttons for its filters, views, links and a refresh. */
@@ -122,18 +123,20 @@ export class DashboardHeaderComponent {
     view: mdiViewDashboardOutline,
     refresh: mdiRefresh,
   };
+  /** The dashboard's views. */
   protected readonly data = computed(() => this.dashboard().metadata()?.views ?? []);
   protected readonly optSelected = signal<Panel>('viewOpt');
-  protected readonly trigger = signal<never | null>(null);
+  /** The pressed button, below which the panel opens. */
+  protected readonly trigger = signal<CdkOverlayOrigin | null>(null);
   protected readonly isOverlayOpen = signal(false);
   protected readonly size = computed(() => panelSizes[this.optSelected()]);
   /** Panels whose code has loaded. */
   protected readonly loadedPanels = signal<readonly Panel[]>([]);
   protected readonly loading = new Attempt();
 
-  protected toggleOverlay(kind: Panel, button: unknown): void {
+  protected toggleOverlay(kind: Panel, button: CdkOverlayOrigin): void {
     this.optSelected.set(kind);
-    this.trigger.set(button as never);
+    this.trigger.set(button);
     this.isOverlayOpen.update((open) => !open);
     void this.loadPanel();
   }

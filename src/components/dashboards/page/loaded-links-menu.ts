@@ -5,7 +5,10 @@ import type { DashboardLink } from '../../../contract/index.ts';
 import { IconComponent } from '../../core/icon.ts';
 import { PictureComponent } from '../../core/picture.ts';
 
-/** The menu of a `qv-links-menu` with its button. It opens as soon as it is drawn. */
+/**
+ * The menu of a `qv-links-menu`, which loads it when its button is first pressed. The menu has a button of its own, which
+ * takes the place of that one, and opens as soon as it is drawn.
+ */
 @Component({
   selector: 'qv-loaded-links-menu',
   imports: [IconComponent, MatMenuModule, PictureComponent],
@@ -72,6 +75,7 @@ export class LoadedLinksMenuComponent {
     });
   }
 
+  /** The suite says by the `FormNo` whether a link has a picture. */
   protected readonly hasPicture = ({ FormNo }: DashboardLink): boolean => FormNo === '1';
   protected readonly hasPictures = computed(() => this.links().some(this.hasPicture));
 

@@ -32,10 +32,12 @@ const yesNo = new Map([
 const optionsOf = (field: FormField | undefined) =>
   field?.editStyle === 'checkbox' ? yesNo : field?.options?.size ? field.options : null;
 
-/** Loads the data of the search menu from the server. */
+/** Loads the data of the search menu from the server, also for its list "Uploads". */
 @Injectable({ providedIn: 'root' })
 export class SearchMenuService {
+  /** The pattern that was found last; see `getDateFormat`. */
   private dateFormat = 'dd/MM/yy';
+  /** The pattern of the page that has opened the search menu; empty if it named none. */
   private applDateFormatFromJsp = '';
 
   /** Rows of a look-up. The device keeps them for the signed-in user until they are refreshed. */
@@ -105,6 +107,7 @@ export class SearchMenuService {
     }
   }
 
+  /** Asks how far uploads are. `readJobs` reads the answer, `getErrorData` one that tells of an error. */
   uploadStatus(parameters: Record<string, string>): Promise<string> {
     const question: PageQuestion = { servlet: 'UploadStatusServlet', parameters, quiet: true };
     return page.askSuite(question);
@@ -129,7 +132,6 @@ export class SearchMenuService {
     }
   }
 
-  /** Keeps the date pattern of the page that has opened the search menu. */
   setApplDateFormatFromJsp(pattern: string): void {
     this.applDateFormatFromJsp = pattern;
   }

@@ -88,7 +88,7 @@ export class SearchValueComponent implements OnInit {
   readonly operator = input<FilterOperator>('=');
   readonly label = input.required<string>();
   readonly dateFormat = input.required<string>();
-  /** The value that the field begins with. */
+  /** The value that the field begins with. Later ones are ignored: they are what the user has just entered. */
   readonly value = input('');
   readonly changed = output<string>();
 

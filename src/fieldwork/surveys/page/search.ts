@@ -1,5 +1,5 @@
 import { checkNull, getRandomNumber, perSession } from '../../../base/index.ts';
-import { h, prefixedName } from '../../../kit/index.ts';
+import { h, originalName } from '../../../kit/index.ts';
 import { askSuite, suiteAddress } from '../../../net/index.ts';
 import { deviceValue } from '../../../storage/index.ts';
 import { SuggestBox } from '../../../widgets/index.ts';
@@ -123,11 +123,12 @@ export class SurveySearch {
 
   /** Writes the record's id into the field that belongs to the search, and shows the record's picture. */
   private setValues(field: HTMLInputElement, column: string, { id, value }: FoundRecord): void {
-    const row = field.name.slice(0, field.name.lastIndexOf('.') + 1).replace(prefixedName(''), '');
-    const target = this.page.find(row + column);
+    // "Detail2.1." of the field "Detail2.1.emp_code".
+    const rowName = originalName(field.name.slice(0, field.name.lastIndexOf('.') + 1));
+    const target = this.page.find(rowName + column);
     if (target && target !== field) target.value = id;
     if (column === 'emp_code__assign') createPictureFunctions(this.page).getOwnerImage(id, '1');
-    const image = this.page.find<HTMLElement>(`${row}${column}_img`);
+    const image = this.page.find<HTMLElement>(`${rowName}${column}_img`);
     const pictureParameters = { fldValue: value, object: 'emp_survey', objName: 'emp_survey', ALT_FLD_VALUE: value };
     if (image) drawInitials(image, value, suiteAddress('CustomMenuImageServlet', pictureParameters));
   }

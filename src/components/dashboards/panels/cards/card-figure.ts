@@ -101,8 +101,9 @@ export class CardFigureComponent {
   protected readonly type = computed(() => this.card().chartType ?? 'doughnut');
   protected readonly isRing = computed(() => this.type() === 'doughnut');
   protected readonly series = computed(() => {
-    const hasOwnShape = this.card().options?.circumference !== undefined;
-    return this.isRing() && !hasOwnShape ? shareRing(this.value()) : [{ data: [this.value()] }];
+    // Metadata may set the length of the ring. Otherwise it shows the percentage.
+    const hasOwnLength = this.card().options?.circumference !== undefined;
+    return this.isRing() && !hasOwnLength ? shareRing(this.value()) : [{ data: [this.value()] }];
   });
   protected readonly options = computed(() => {
     const ring = { cutout: '78%', plugins: { tooltip: { enabled: false } } };

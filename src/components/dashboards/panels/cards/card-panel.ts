@@ -113,6 +113,7 @@ export class QVCustomCardPanelComponent {
   readonly title = input('');
   readonly cards = input.required<CardRow[]>();
   readonly component = input.required<PanelDefinition>();
+  /** True when a tap chooses a card. */
   readonly isSelection = input(false);
   readonly parentData = input<DashboardRow>({});
   readonly onDrillDown = output<DashboardRow>();
