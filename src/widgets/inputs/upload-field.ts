@@ -9,8 +9,8 @@ interface UploadSettings {
   /** Returns the id by which the server knows the open editor. */
   getEditorId(): Promise<string>;
   /**
-   * Runs `send`, which sends the chosen document. If it rejects, the user sees the message. The signal aborts when he no
-   * longer wants to wait: then `send` tells him that the document is missing, and does not reject.
+   * Runs `send`, which sends the chosen document. If it rejects, the user sees the message. The signal aborts when he
+   * no longer wants to wait: then `send` tells him that the document is missing, and does not reject.
    */
   run(send: (signal: AbortSignal) => Promise<void>): void;
 }

@@ -6,8 +6,8 @@ import { IconComponent } from '../../core/icon.ts';
 import { PictureComponent } from '../../core/picture.ts';
 
 /**
- * The menu of a `qv-links-menu`, which loads it when its button is first pressed. The menu has a button of its own, which
- * takes the place of that one, and opens as soon as it is drawn.
+ * The menu of a `qv-links-menu`, which loads it when its button is first pressed. The menu has a button of its own,
+ * which takes the place of that one, and opens as soon as it is drawn.
  */
 @Component({
   selector: 'qv-loaded-links-menu',
