@@ -7,6 +7,7 @@ export const accountActivitySource = 'AccountActivityServlet';
 export interface AccountActivity {
   ACTIVITY_DATA: UserActivity[];
 }
+/** A user's sessions, and those of the people who report to him. */
 export interface UserActivity {
   USER_ID: string;
   USER_NAME: string;
@@ -19,6 +20,7 @@ export interface UserActivity {
   /** Users who report to this one. */
   TEAM?: UserActivity[];
 }
+/** One session of a user: from a sign-in to the sign-out. */
 export interface SessionActivity {
   /** "31/01/2027 08:05:00" */
   LOGIN_TIME: string;

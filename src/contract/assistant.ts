@@ -22,6 +22,7 @@ export interface ValueEntry {
   [column: string]: string;
 }
 
+/** A value that an intent needs: the customer of a new visit, for instance. */
 export interface IntentArgument {
   ARG_NAME: string;
   /** Placeholder of the empty field: "customer". */
@@ -34,6 +35,7 @@ export interface IntentArgument {
   ARG_TYPE?: 'date';
 }
 
+/** Something that the suite can do when the user asks for it. */
 export interface IntentDefinition {
   VXQ_INTENT_ID: string;
   /** "New visit at :cust_code": each argument by its name, with a colon. */
@@ -89,6 +91,7 @@ export interface IntentRequest {
   IS_BROWSER: boolean;
 }
 
+/** What the assistant answers to a sentence or an intent. */
 export interface IntentResponse {
   identity: string;
   /** Words or markup, or rows for the template. */

@@ -38,9 +38,11 @@ const blankAction = {
   /** "S" for "F" or "C": the calendar has a footer, in which the user submits or confirms his plan. */
   kind: '',
 };
+/** Something that the user may do with a calendar, or with the records in it. */
 export type CalendarAction = typeof blankAction;
 const action = attributeRecord('action', blankAction);
 
+/** The answer to `GET_ACTIONS`. */
 export interface CalendarActions {
   actions: CalendarAction[];
   /** "baseline": the plan can only be viewed. */

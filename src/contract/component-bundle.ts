@@ -9,7 +9,7 @@ export interface BundleWindow {
 
 /** Settings that a component is opened with. */
 export interface PluginConfig {
-  /** The loader's own mark: the component stays alive for the next opening. */
+  /** Set by the loader: the component stays alive for the next opening. */
   cacheComp?: boolean;
   put(key: string, value: unknown): void;
   get(key: string): unknown;

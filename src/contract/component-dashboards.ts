@@ -186,15 +186,16 @@ export interface KeyFigure {
   };
 }
 
-/** A field of a pivot report. Other members are kept, too. */
+/** A field of a pivot report: a column by whose values the rows are grouped. Other properties are kept, too. */
 export interface SliceField {
   uniqueName: string;
   caption?: string;
   sort?: 'asc' | 'desc';
-  /** These members come first, in this order. */
+  /** Values of the column that come first, in this order. */
   sortOrder?: string[] | '';
   [member: string]: unknown;
 }
+/** A column of a pivot report whose figures are added up, counted or the like. */
 export interface SliceMeasure {
   uniqueName: string;
   caption?: string;
@@ -202,6 +203,7 @@ export interface SliceMeasure {
   aggregation?: string;
   [member: string]: unknown;
 }
+/** The fields and measures with which a pivot report begins. */
 export interface TileSlice {
   rows?: SliceField[];
   columns?: SliceField[];
@@ -223,6 +225,7 @@ export interface ColumnGroup extends Partial<GroupColumn> {
   /** Columns of the tapped row that filter the opened tile too, separated by commas. */
   link_columns?: string;
 }
+/** A column of a group as the metadata write it; `TileColumn` is the same as tiles read it. */
 export interface GroupColumn {
   id: string;
   /** Column of the rows. In pivot reports the id is the column, and this its caption. */
@@ -232,7 +235,7 @@ export interface GroupColumn {
   aggrFunction?: string;
   key?: boolean | string;
   type?: string;
-  /** Members that come first, separated by commas. */
+  /** Values of the column that come first, separated by commas. */
   sortOrder?: string;
 }
 

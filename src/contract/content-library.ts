@@ -27,7 +27,7 @@ export const contentLibraryPath = 'rest/contentLibrary/';
 export interface ContentReference {
   /** Reference series of the object. */
   refSer: string;
-  /** Its name, with "_" in place of blanks; empty where the suite has none. */
+  /** Name of that object, with "_" in place of blanks; empty where the suite has none. */
   refSerDescr: string;
 }
 
@@ -120,6 +120,7 @@ export interface PageInfo {
   importantPages: string;
 }
 
+/** A transaction that a document belongs to, or may belong to. */
 export interface AssocTransaction {
   /** Markup that shows the transaction, its values filled in. */
   template: string;
@@ -127,11 +128,13 @@ export interface AssocTransaction {
   '@page_info'?: PageInfo;
 }
 
+/** How a new transaction for the document opens: the link that leads to its editor. */
 export interface LinkAnswer {
   result: string;
   error?: string;
   link?: { LinkType: string; LinkTitle: string; TargetObject: string };
 }
+/** The answer to a request for one transaction. */
 export interface TransactionDetail {
   result: string;
   error?: string;
@@ -147,6 +150,7 @@ export interface AssociationChange {
   insert_data_arr: AssociatedPages[];
   delete_data_arr: { ref_id: string }[];
 }
+/** The pages of the document that belong to a transaction. */
 export interface AssociatedPages {
   ref_id: string;
   '@page_info': PageInfo;

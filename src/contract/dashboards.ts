@@ -19,6 +19,7 @@ export interface PageComponent {
   uri: string;
   groups: string;
 }
+/** A page of the app's own dashboard, with what stands on it. */
 export interface DashBoardPage {
   id: string;
   type: string;
@@ -76,10 +77,11 @@ export const reportNumbers = ['height', 'innerRadius'];
  * record of a look-up, "6" a month as yyyyMM.
  */
 export type ScopeType = '1' | '2' | '3' | '4' | '5' | '6';
+/** A filter of a report. */
 export interface ScopeParameter {
-  /** Its name in requests for data. */
+  /** Name of the filter in requests for data. */
   name: string;
-  /** Its name where another report leads here. */
+  /** Name by which a link of another report sets the filter. */
   linkName: string;
   description: string;
   column: string;
@@ -128,6 +130,7 @@ export function readReportRows(text: string): ReportRow[] {
  */
 export type ComponentKind = 'serial' | 'stack' | 'pie' | 'bubble' | 'heatmap' | 'india' | 'grid' | 'table' | 'card';
 
+/** A chart, table or list of cards in a report. */
 export interface ReportComponent {
   id: string;
   title: string;
@@ -168,6 +171,7 @@ export interface ReportComponent {
   /** Column with the name of a person, which opens his compliance grid. */
   person?: string;
 }
+/** A column of the rows that a component draws. */
 export interface ValueColumn {
   column: string;
   title: string;

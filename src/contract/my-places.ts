@@ -44,7 +44,7 @@ export interface PlaceTimeEntity {
   toTime?: Date;
 }
 
-/** This text in place of the answer tells that the session has ended. */
+/** The word that the suite answers when the session has ended. */
 type SessionEnded = 'error';
 
 export interface PlaceList {

@@ -31,6 +31,7 @@ export interface TerritoryEntry {
   planning_status: PlanStatus;
 }
 
+/** What the form for a sales plan begins with: the user's own territory, and the period. */
 export interface PlanDefaults extends Omit<TerritoryEntry, 'planning_status'> {
   prd_code: string;
   prd_code_descr: string;
@@ -40,6 +41,7 @@ export interface PlanDefaults extends Omit<TerritoryEntry, 'planning_status'> {
   subordinates: TerritoryEntry[];
 }
 
+/** What the form for the stock of a party begins with. */
 export interface StockDefaults {
   prd_code: string;
   prd_code_descr: string;
@@ -61,6 +63,7 @@ export interface PlanningGrid {
   groups: [first: string, second: string];
 }
 
+/** The sales plan of a territory for a period. */
 export interface SalesPlan extends PlanningGrid {
   status: PlanStatus;
   /** "Y": the user holds the territory, and may fill the plan in. */
@@ -69,6 +72,7 @@ export interface SalesPlan extends PlanningGrid {
   sellOut: DashboardRow[];
 }
 
+/** The stock of a party in a period. */
 export interface StockSheet extends PlanningGrid {
   /** How many people sell to the party, by division. */
   divisions: { name: string; count: number }[];
@@ -77,6 +81,7 @@ export interface StockSheet extends PlanningGrid {
 /** Typed figures by row and column. */
 export type Figures = Record<string, Record<string, string>>;
 
+/** A request that saves the typed figures of a plan or of a stock sheet. */
 export interface SavedFigures {
   /** Criteria with which the grid was requested. */
   criteria: Record<string, string>;

@@ -58,7 +58,7 @@ const signIn = elementTexts({
    * Number of wrong passwords that locked the account. The server has sent the user a new password, which unlocks it.
    */
   lockedAfter: 'ACCOUNT_LOCKED',
-  /** The same number, but only in the answer to the attempt that has locked the account. */
+  /** Number of wrong passwords, too, but only in the answer to the attempt that has locked the account. */
   justLockedAfter: 'WRONG_LOGIN_COUNT_EXCEED',
   deviceStatus: 'DEVICE_STATUS',
   /** "Y": devices that are not registered are refused, and their approval can't be requested. */

@@ -5,7 +5,7 @@ import type { Answer } from './failure.ts';
 import type { Method } from './plain.ts';
 import { VeltoRequestBuilder, type RequestOptions } from './request.ts';
 
-/** Parameters of a question, not encoded: `queryOf` does that once. Undefined ones are left out. */
+/** Parameters of a request, not encoded: `queryOf` does that once. Undefined ones are left out. */
 export type Parameters = Record<string, string | number | boolean | null | undefined>;
 
 export const queryOf = (parameters: Parameters): string =>
@@ -15,13 +15,13 @@ export const queryOf = (parameters: Parameters): string =>
       .map(([name, value]) => [name, value === null ? null : String(value)]),
   );
 
-/** A question to the suite, for `askSuite` and `askFile`. */
+/** A request to the suite, for `askSuite` and `askFile`. */
 export interface SuiteQuestion extends Omit<RequestOptions, 'isFile' | 'headers'> {
   /** Path below /tarvex/, or an address as the server gives it: "/a/b.json", "https://…". */
   servlet: string;
   parameters?: Parameters;
   /**
-   * By default POST for a question with a form or JSON, else GET. A POST carries its parameters in the body. So does a
+   * By default POST for a request with a form or JSON, else GET. A POST carries its parameters in the body. So does a
    * GET that is too long for an address.
    */
   method?: Method;
@@ -31,7 +31,7 @@ export interface SuiteQuestion extends Omit<RequestOptions, 'isFile' | 'headers'
   json?: unknown;
 }
 
-/** Address of a picture or page of the suite, named as in a question to it. */
+/** Address of a picture or page of the suite; `servlet` is the same as in `SuiteQuestion`. */
 export function suiteAddress(servlet: string, parameters: Parameters = {}): string {
   const query = queryOf(parameters);
   const isWhole = /^[a-z]+:/i.test(servlet);

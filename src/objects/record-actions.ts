@@ -7,7 +7,7 @@ export interface RecordReference {
   objName: string;
   /** The record's key, its values joined by ":". */
   key: string;
-  /** Its values, where the user has chosen the action in a menu. */
+  /** The record's values. They are only set when the user has chosen the action in a menu. */
   values?: RowValues;
   /** Shows a panel beside the records, on pages that have room for it; null closes it. */
   showPanel?(panel: Widget | null): void;

@@ -9,6 +9,7 @@ import { readChangedForms, unfinishedTransactions } from './unfinished.ts';
 
 const isOfflineEnabled = (): string => String(!VeltoGlobal.getInstance().isHostedMode());
 
+/** Opens the editor or the survey with the rows that are stored on the device. */
 async function open(waiting: WaitingTransaction, title: string): Promise<void> {
   const { objName, dataKey, failure } = waiting;
   const changedForms = await readChangedForms(waiting);
@@ -45,7 +46,7 @@ export async function navigateToEditor(waiting: WaitingTransaction, title = ''):
     const entry = MenuEntry.of({ objName, objType: objTypeOf(waiting), title, isOfflineEnabled: isOfflineEnabled() });
     return void (await openScreen('editor', entry, { mode: 'V', keyValues: `${recordKey}:` }));
   }
-  // Its record cannot be found, because the server has not named it.
+  // The server has saved the transaction without telling the record's key, so that the record cannot be opened.
   if (waiting.isOnServer) throw new Error('The server has this already. Only its files are still waiting.');
   const { offlineId } = waiting;
   // The row was pressed twice.

@@ -248,7 +248,7 @@ export class SelectionList extends Panel implements FormPage, ChoiceOwner {
     row.element.scrollIntoView({ block: 'center' });
   }
 
-  // As a page
+  // The functions of a `FormPage`
 
   focusFirst(): void {
     this.element.querySelector<HTMLElement>('input[type=search]')?.focus();

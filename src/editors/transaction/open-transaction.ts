@@ -76,7 +76,7 @@ export class OpenTransaction extends TransactionState {
 
   constructor(start: EditorStart) {
     super(start);
-    // Its changes are on the device already.
+    // An unfinished transaction opens again with its changes. The device has them already.
     if (this.isChanged) markWorkOpen(this.editorId);
     this.events.on('changed', (isChanged) => {
       clearTimeout(this.writeTimer);

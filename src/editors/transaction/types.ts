@@ -17,7 +17,7 @@ export interface OpenPage {
 
 /** Events of an open transaction. */
 export interface TransactionNews {
-  /** Another page is at hand, or the rows of its form were replaced: it is drawn anew. */
+  /** The open page, which must be drawn anew: it has just opened, or the rows of its form were replaced. */
   page: OpenPage;
   /** Fields, by id, that got another value than the user has typed: their inputs refresh. */
   fields: string[];

@@ -34,7 +34,7 @@ export class VeltoSignDetail extends WallToWallPanel {
   private page: ServedPage | null = null;
   /** Says above the page that a part of it may be missing. */
   private pageNote = h('div');
-  /** They show together with the page above them, which would move them otherwise. */
+  /** The signatures, below the page. They stay hidden until it has come, because it would move them. */
   private signatures = h('section');
   private review: Review | undefined;
 

@@ -19,6 +19,7 @@ const imageOptions = [
   'DOC_TYPE_ATTACH_FILTER', 'ENTERPRISE',
 ] as const; // prettier-ignore
 
+/** Functions with which page scripts show documents and pictures: `veltoplugin.misc`. */
 export const misc = {
   previewSingleDocument(data: Data): void {
     const { DOCUMENT_ID: id, NAME: name, DOCUMENT_TYPE: type } = data;
@@ -78,6 +79,7 @@ async function download(servlet: string, folder: string, fileName: string): Prom
   return DeviceFileUtil.getFileUrl(folder, fileName);
 }
 
+/** Functions with which page scripts load files to the device and find them there: `veltoplugin.device.file`. */
 export const file = {
   downloadFile(docId: string, folder: string | null, fileName: string, callback: FileCallback): void {
     const address = suiteAddress(documentServlet, documentRequest(docId, 'png'));

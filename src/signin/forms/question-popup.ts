@@ -3,7 +3,7 @@ import { failureText } from '../../net/index.ts';
 import { moveOnEnter } from './fields.ts';
 
 interface Question<T> {
-  /** Another style class of the popup. */
+  /** A style class that the popup gets in addition to the usual ones. */
   style?: string;
   /** A click anywhere else cancels. */
   autoHide?: boolean;

@@ -15,7 +15,10 @@ export class MVLogin extends StepScreen {
   private readonly start = new Panel(h('div', { class: 'sign-in-start' }));
   private form: CredentialForm | undefined;
 
-  /** "Login:True" or "Login:False", then perhaps ":#New" or ":#Edit", then perhaps "%" and a start key. */
+  /**
+   * `marker` is "Login:True" in a page that the server hosts, else "Login:False"; then perhaps ":#" and the purpose; then
+   * perhaps "%" and the key of the screen that opens after the sign-in.
+   */
   constructor(marker: string) {
     const [screenMarker = '', startKey = ''] = marker.split('%');
     super('Velto', startKey);

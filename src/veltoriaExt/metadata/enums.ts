@@ -22,6 +22,7 @@ const keys: MetadataKey[] = [
   'ENTERPRISE', 'CONTENTS', 'ENABLE_DESCR_PNL_SHARE', 'DESCRIPTION_REQUIRED', 'REFERENCE_DESCR', 'AUTO_DOWNLOAD',
 ]; // prettier-ignore
 
+/** The enumerations that other pages find in `veltopluginext.enums`. */
 export const enums = {
   Layout: enumeration(['THUMBNAIL', 'FULLVIEW']),
   ContentType: enumeration(contentTypes, contentTypeText),

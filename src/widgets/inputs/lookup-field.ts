@@ -208,7 +208,7 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
     return true;
   }
 
-  /** As `findRecord`, for one of several texts. */
+  /** Looks up one of several texts in the field, and puts the value of its record in its place. */
   private async findToken(typed: string, signal: AbortSignal): Promise<boolean> {
     const { fault, value } = await this.lookUp(typed, signal);
     const texts = this.value.split(this.separator);

@@ -37,7 +37,7 @@ function readMetadata(text: string): ScanMetadata {
 interface Round {
   /** The scanned texts, by input. */
   scanned: Map<string, string>;
-  /** The same with the texts that look-ups have found in their place. */
+  /** The values of the round, by input: what a look-up has found for a scanned text, else the text itself. */
   values: Map<string, string>;
   /** Names and values that scales have shown for the round. */
   weights: [name: string, value: string][];

@@ -54,7 +54,7 @@ export const fileServices: StandInServices = {
     list: async (folder: string) => (await openStore()).getAllKeys('files', keysBelow(folder)),
   },
   SQLitePlugin: {
-    /** Here the values need no table, so there is no database to make one in. */
+    /** Does nothing, because the browser's own database keeps the values. */
     openDatabase: () => null,
     insertItem: async (key: string, value: string) => void (await (await openStore()).put('values', value, key)),
     deleteItem: async (key: string) => (await openStore()).delete('values', key),

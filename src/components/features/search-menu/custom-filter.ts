@@ -22,7 +22,7 @@ interface Row {
   operator: FilterOperator | '';
   /** True when the user is asked for the value each time he ticks the filter. */
   isAsking: boolean;
-  /** Both ends of a BETWEEN, else one text. */
+  /** The entered values: two for the operator BETWEEN, else one. */
   texts: readonly string[];
   joint: FilterCondition['joint'];
 }

@@ -84,6 +84,7 @@ function readSelection(isWholeLine: boolean): SelectedText | null {
   };
 }
 
+/** Tells components which text the user has selected in a document, and the label before it on its line. */
 export const processSelection: PageFunctions['processSelection'] = {
   getLabelForSelection: (isWholeLine, answer) => answer(readSelection(isWholeLine)),
 };

@@ -74,6 +74,7 @@ const statusFunction =
 
 const askToDelete = 'Do you want delete?'; // the suite's own words
 
+/** Functions that the markup of dashboards calls: most change an appointment, the others open parts of the app. */
 export const statusFunctions = {
   updateApptStatus: statusFunction('appointmentService/updateApptStatus', ({ description, patient_name }, id) => {
     plainAlert(`${description}\nFor ${namesOf(patient_name)[0] ?? ''}`);
