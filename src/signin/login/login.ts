@@ -16,8 +16,8 @@ export class MVLogin extends StepScreen {
   private form: CredentialForm | undefined;
 
   /**
-   * `marker` is "Login:True" in a page that the server hosts, else "Login:False"; then perhaps ":#" and the purpose; then
-   * perhaps "%" and the key of the screen that opens after the sign-in.
+   * `marker` is "Login:True" in a page that the server hosts, else "Login:False"; then perhaps ":#" and the purpose;
+   * then perhaps "%" and the key of the screen that opens after the sign-in.
    */
   constructor(marker: string) {
     const [screenMarker = '', startKey = ''] = marker.split('%');
