@@ -21,6 +21,7 @@ export async function convertOldMarks(): Promise<void> {
   for (const mark of marks) {
     const key = mark.slice(oldCopyMark.length);
     const value = pageStore().getItem(key);
+    // Copies of the component bundle can be loaded again, so they don't need this.
     if (value !== null && !largerStoreKeys.has(key) && componentCopies.get(key) === null)
       await addToDatabase(key, value);
     pageStore().removeItem(mark);

@@ -14,8 +14,8 @@ export async function recordPreference(): Promise<void> {
 }
 
 /**
- * Returns the recorded answers, "Yes" or "No", by name. The record names the first one otherwise, so they are told
- * apart by their order. The map is empty when there is no record that can be read.
+ * Returns the recorded answers, "Yes" or "No", by name. They are read by their order, because the
+ * record has another name for the first one. The map is empty when there is no record that can be read.
  */
 export function getPreference(): DynamicHashMap {
   const values = (pageStore().getItem('Preference') ?? '').split('&').map((part) => part.split('=')[1]);
