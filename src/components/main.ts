@@ -15,6 +15,7 @@ const application = await createApplication({
 });
 const host = new PluginHost(application, plugins);
 VeltoGlobal.getInstance().events.on('sessionChanged', () => host.clear());
+/** Members of both hosts: classes for events and settings, and a handle that the page's loader gives back. */
 const faces = { pluginEvtEmitter: PluginEvents, pluginConfig: ConfigMap, pluginMI: application };
 
 function configOf(data: MountRecord | PluginConfig): PluginConfig {
@@ -27,6 +28,7 @@ function configOf(data: MountRecord | PluginConfig): PluginConfig {
 /** A dashboard's id is its kind and its metadata's name, so that several can be open. */
 const nameOf = (kind: string, name: string) => `${kind} ${name}`;
 
+// The page opens and closes components by these two hosts: dashboards by the second one, all others by the first.
 Object.assign(window, {
   componentPluginHost: {
     ...faces,

@@ -5,6 +5,7 @@ import { page } from './page.ts';
 /** The error for an answer that cannot be read, also for one with status 200. */
 export const unreadable = (): Error => new Error('The answer of the server cannot be read. Please try again.');
 
+/** Asks quietly: the page shows no busy sign and no message, because components have their own. */
 async function ask<Answer>(question: PageQuestion): Promise<{ text: string; answer: Answer }> {
   const text = await page.askSuite({ quiet: true, ...question });
   let answer: Answer;

@@ -3,12 +3,14 @@ import { defineTile, type TileTable } from './engine/tile-kind.ts';
 import { rowsOf } from './engine/rows.ts';
 import type { CellAction } from './tiles/table/table.ts';
 
+/** Components that the page opens by these names. */
 export const plugins: PluginTable = {
   dashboard: () => import('./page/dashboard.ts').then(({ DashboardComponent }) => DashboardComponent),
   'dashboard-filter': () =>
     import('./filters/dashboard-filter.ts').then(({ DashboardFilterComponent }) => DashboardFilterComponent),
 };
 
+/** Kinds of tile, by their names in the metadata of dashboards. */
 export const tiles: TileTable = {
   'chart-component': defineTile({
     load: () => import('./tiles/chart/chart.ts').then(({ ChartComponent }) => ChartComponent),

@@ -49,17 +49,26 @@ const mostSuggestions = 200;
   styleUrl: './autosuggest.css',
 })
 export class QVAutosuggestComponent {
+  /** How the chips look: "UX1" as plain texts, "UX2" below each other, "UX3" side by side. */
   readonly uxDesign = input<string>('UX3');
   readonly qvPlaceholder = input('');
   readonly qvFloatPlaceholder = input<'auto' | 'always'>('auto');
+  /** Picked entries become chips. */
   readonly qvchipEnable = input(false, { transform: booleanAttribute });
+  /** The same entry may be picked twice. */
   readonly duplicateAllow = input(false, { transform: booleanAttribute });
+  /** Number of typed letters from which the server is asked. */
   readonly minlength = input(3, { transform: numberAttribute });
+  /** Names this box in requests to the server. */
   readonly refId = input('autosuggest-1');
   readonly qvDisabled = input(false, { transform: booleanAttribute });
+  /** The source is a look-up, whose rows have an `id` with name and key. */
   readonly isPophelp = input(false, { transform: booleanAttribute });
+  /** Stands before the addresses of the entries' pictures. */
   readonly HOST_URL = input('');
+  /** False to make no suggestions of a list of rows. */
   readonly getSuggestData = input(true, { transform: booleanAttribute });
+  /** The box is emptied after a pick. */
   readonly clearAftrSelection = input(false, { transform: booleanAttribute });
   /** Rows, or the address of a list that the server searches. */
   readonly dataSource = input<Record<string, unknown>[] | string>([]);
@@ -72,6 +81,7 @@ export class QVAutosuggestComponent {
   readonly onClear = output<void>();
   readonly onChangeValue = output<string>();
   readonly qvFocus = output<void>();
+  /** Entries that the server has found. */
   readonly onLoadData = output<SuggestItem[]>();
 
   private readonly autoSuggestService = inject(AutoSuggestService);
@@ -80,6 +90,7 @@ export class QVAutosuggestComponent {
   protected readonly chipValue = linkedSignal(() => this.qvValue());
   /** Value of the chip that the next press of Backspace removes. */
   protected readonly chipToDelete = signal('');
+  /** True while the entries of a pasted list are looked up. */
   protected readonly isPaste = signal(false);
   protected readonly fault = signal('');
 

@@ -59,6 +59,10 @@ export class LabelledComponent {
   });
 }
 
+/**
+ * A box to tick. For boxes, radio buttons and selects, the `uxDesign` "UX1" draws the browser's own element, and "UX3"
+ * the framework's.
+ */
 @Component({
   selector: 'qv-checkbox',
   imports: [LabelledComponent, MatCheckboxModule, NgTemplateOutlet],

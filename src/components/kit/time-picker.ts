@@ -53,12 +53,15 @@ export class QVTimePickerComponent extends FormControlBase<string> {
   /** Each whole time that was picked or entered. */
   readonly onTimeSelection = output<TimeSelection>();
 
+  /** Hours and minutes in the fields. */
   protected readonly hhTime = signal('');
   protected readonly mmTime = signal('');
+  /** Time on the open clock, in twelve hours. The fields get it when the user confirms it. */
   protected readonly hhTimePopUp = signal('00');
   protected readonly mmTimePopUp = signal('00');
   protected readonly amPmTimePopUp = signal<'AM' | 'PM'>('AM');
   protected readonly isShowClock = signal(false);
+  /** True while the clock's dial shows hours, false for minutes. */
   protected readonly isHrsClick = signal(true);
   protected readonly fault = signal('');
   /** The time that was last reported to the form. */

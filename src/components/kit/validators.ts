@@ -87,7 +87,7 @@ export class TextAreaValidatorDirective extends KitValidator {
   }
 }
 
-/** Accepts any text. */
+/** Accepts any text. It lets forms name a validator on a text box as on all other fields. */
 @Directive({ selector: '[textbox-validator]', providers: [validator(() => TextboxValidatorDirective)] })
 export class TextboxValidatorDirective implements Validator {
   readonly invalidMessage = input<string>();

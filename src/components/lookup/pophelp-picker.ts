@@ -79,6 +79,7 @@ export class PophelpPickerComponent {
   readonly showHeader = input(true);
   readonly showFooter = input(true);
   readonly showSearch = input(false);
+  /** Asks the server also for rows that the device has. */
   readonly refreshData = input(false);
   /** The picked value: the text that shows, and the one that is stored. */
   readonly onSelect = output<{ display: string; value: string }>();
@@ -127,6 +128,7 @@ export class PophelpPickerComponent {
   protected readonly isIndeterminate = computed(
     () => !this.isAllChecked() && this.listed().some((row) => this.isChosen(row)),
   );
+  /** Id of the row that was tapped last. */
   private selectedVal = '';
   /** Number of taps on the same row, one after another. */
   private count = 0;

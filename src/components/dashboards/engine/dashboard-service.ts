@@ -42,6 +42,7 @@ export class DashboardService {
   constructor() {
     const preloadDashboardMetadata = (name: string) => this.preloadDashboardMetadata(name);
     const preloadDashboardData = (source: DashboardSource) => this.preloadDashboardData(source);
+    // The page around the components may call these functions on the window.
     Object.assign(window, { LAST, NEXT, QUARTER, preloadDashboardMetadata, preloadDashboardData });
   }
 
@@ -190,6 +191,7 @@ export class DashboardService {
       const name = sourceCallbacks.find((callback) => callback === callbackJSFunction);
       const call = name && (page as unknown as Record<string, SourceCallback | undefined>)[name];
       if (!call) throw new Error(`${callbackJSFunction} is not registered`);
+      // When the function changes something that components show, it does so by `run`, which then draws them again.
       call(value, data, {
         run: (task) => {
           task();

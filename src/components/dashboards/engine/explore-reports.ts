@@ -8,12 +8,16 @@ import { askForJson, isOutOfReach, unreadable } from '../../core/server.ts';
 /** A named layout of a report, saved by a user. */
 export interface ReportLayout {
   userId: string;
+  /** Name of the layout. */
   prefName: string;
+  /** Name of the report that the layout belongs to. */
   objName: string;
+  /** The report as it was saved. */
   prefValue: object;
 }
 export interface LayoutsAnswer {
   result: string;
+  /** `MY_LAYOUT` lists the user's layouts of one report. */
   allLayoutPref?: { MY_LAYOUT?: ReportLayout[] };
 }
 

@@ -76,6 +76,7 @@ export function filteredRows(rows: DashboardRow[], filters: FilterDefinition[], 
   return rows.filter((row) => activeFilters.every((filter) => passes(row, filter, dateFormat)));
 }
 
+/** A tap on a record that opens another tile or dashboard. */
 export interface DrillDown {
   /** The record that was tapped. */
   rowData: DashboardRow;
@@ -110,19 +111,21 @@ export function filtersFrom(
       kindOf(filter) === 'value' &&
       passes(rowData, appliedFilter, dateFormat);
     const text = appliedValue && !(rowValue && isNarrower) ? appliedValue : rowValue;
-    // A value that holds a comma is still one value.
-    const value =
-      appliedFilter && text === appliedValue ? appliedFilter.changedValue : text.includes(',') ? [text] : text;
+    const isFromFilter = appliedFilter && text === appliedValue;
+    // A value of the row that holds a comma is still one value.
+    const valueOfRow = text.includes(',') ? [text] : text;
+    const value = isFromFilter ? appliedFilter.changedValue : valueOfRow;
     // A date in the row stays as it is. An expression for a date, "LAST(2, 'MONTH')", is calculated like a default.
     const changedValue =
       text && !isDateExpression(text)
         ? value
         : defaultValueOf({ ...filter, default_value: text || filter.default_value }, dateFormat);
+    // A filter with a look-up shows the record's name in place of its key.
     const name = filter.pophelp && text && text === rowValue ? nameIn(rowData, filter.col_name) : undefined;
     return {
       ...filter,
       changedValue,
-      changedText: appliedFilter && text === appliedValue ? appliedFilter.changedText : name,
+      changedText: isFromFilter ? appliedFilter.changedText : name,
     };
   });
   return { filters: filledFilters, isChanged };

@@ -67,6 +67,7 @@ export class DashboardLinks {
    */
   invokeDashboardLink(linkInfo: DashboardLink, record: DashboardRow | null, objName: string): Promise<boolean> {
     const key = record ? keyColumnsOf(linkInfo).map((column) => `${textIn(record, column)}:`) : [];
+    // The page takes the key as "C100:S1:", and the record also as a text: "cust_code:C100,site:S1".
     return page.invokeDashboardLink({
       linkInfo,
       pkFieldValue: key.join(''),

@@ -114,6 +114,7 @@ const panelSizes: Record<Panel, [width: number, height: number]> = { filterOpt: 
 })
 export class DashboardHeaderComponent {
   readonly dashboard = input.required<OpenDashboard>();
+  /** True when the screen around the dashboard shows the filters. `openFilter` asks for them then. */
   readonly isFilterOutside = input(false);
   readonly openFilter = output<void>();
   readonly performLinkAction = output<DashboardLink>();

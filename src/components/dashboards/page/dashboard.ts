@@ -102,6 +102,7 @@ export class DashboardComponent implements PluginComponent {
   protected emitEvent(event: DashboardEvent): void {
     this.selected.emit(event);
   }
+  /** Follows a link of the whole dashboard: "CL" runs a function, "A" opens a component, others open a screen. */
   protected performLinkAction(link: DashboardLink): void {
     if (link.LinkType === 'CL') this.links.invokeClientLink(link);
     else if (link.LinkType === 'A') this.links.invokeComponentLink(link, null, null);

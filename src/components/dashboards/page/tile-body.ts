@@ -85,6 +85,7 @@ export class TileBodyComponent {
   protected readonly failure = signal('');
   /** True while an earlier copy of the data shows, because the server is out of reach. */
   protected readonly isCopy = signal(false);
+  /** True when the data hold nothing to draw: neither rows nor a record. */
   protected readonly isNullData = computed(() => {
     const tile = this.compData();
     if (!tile || this.kind()?.isDrawnEmpty?.(tile)) return false;
@@ -293,6 +294,10 @@ export class TileBodyComponent {
     failure: this.failure,
     tryAgain: () => this.tryAgain(),
   };
+  /**
+   * Follows a link by its type. "CL" runs a function, "A" opens a component, and all others open a screen of the app.
+   * Of these, only 3, 4 and 7 do without a record.
+   */
   protected performLinkAction(link: DashboardLink, record = this.feedData()): void {
     const type = String(link.LinkType);
     const objName = this.tile().obj_name ?? '';

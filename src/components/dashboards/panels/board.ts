@@ -67,7 +67,8 @@ export class BoardComponent {
       const timer = setTimeout(() => this.drawnPanels.update((count) => count + panelsPerTask));
       onCleanup(() => clearTimeout(timer));
     });
-    // The panels need both. Reading them later would make the browser lay out a half-drawn board for it.
+    // The panels need the text size and the colours of charts. To read these later, the browser would have to lay out
+    // the half-drawn board.
     textScale();
     chartColour(0);
   }

@@ -104,6 +104,7 @@ export class DashboardCompositeComponent {
     return evaluate(scope);
   }
 
+  /** Follows one link: a banner's address or list, another board ("_composite…"), or a tile. */
   private __onDrillDown(link: string, rowData: DashboardRow, condition: string): void {
     if (this.compositeConfig().component_type === 'BANNER_CARD') return openBannerLink(link);
     if (link.startsWith('_composite')) {

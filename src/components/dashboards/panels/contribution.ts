@@ -1,5 +1,6 @@
 import { defineTile, type TileTable } from '../engine/tile-kind.ts';
 
+/** The tile of several panels, which is called a board here and a composite in the metadata of dashboards. */
 export const tiles: TileTable = {
   'dashboard-composite': defineTile({
     load: () => import('./board.ts').then(({ BoardComponent }) => BoardComponent),

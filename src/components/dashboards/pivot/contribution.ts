@@ -3,6 +3,10 @@ import { defineTile, type TileData, type TileTable } from '../engine/tile-kind.t
 /** Whether the report reads its rows from a file of the suite's server. The tile's own data are empty then. */
 const readsFile = ({ filename }: TileData): boolean => Boolean(filename);
 
+/**
+ * Tiles that show pivot reports, by their names in the metadata of dashboards: a report that the user can change and
+ * store, two charts, and three grids.
+ */
 export const tiles: TileTable = {
   'fm-component': defineTile({
     load: () => import('./tiles/fm-component.ts').then(({ FmComponent }) => FmComponent),

@@ -68,6 +68,7 @@ export class DatepickerFieldComponent extends FieldBase {}
 })
 export class AutosearchFieldComponent extends FormControlBase<string> {
   readonly field = input.required<FormField>();
+  /** Every field gets its form and whether that was built anew. This one needs neither. */
   readonly form = input<FormGroup>();
   readonly reset = input(false);
   protected readonly shown = signal('');
@@ -108,6 +109,7 @@ export class AutosearchFieldComponent extends FormControlBase<string> {
   `,
 })
 export class DropdownFieldComponent extends FieldBase {
+  /** True once the form was built anew. The field does not need it. */
   readonly reset = input(false);
 
   constructor() {

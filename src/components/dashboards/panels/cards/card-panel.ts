@@ -115,6 +115,7 @@ export class QVCustomCardPanelComponent {
   readonly component = input.required<PanelDefinition>();
   /** True when a tap chooses a card. */
   readonly isSelection = input(false);
+  /** The row with the name, post and place of the person. */
   readonly parentData = input<DashboardRow>({});
   readonly onDrillDown = output<DashboardRow>();
   readonly onPerformAction = output<DashboardLink>();
@@ -139,6 +140,7 @@ export class QVCustomCardPanelComponent {
     return Object.fromEntries(entries) as NonNullable<PanelDefinition['person']>;
   });
 
+  /** Class of a card. With "custom" in the metadata, each row names its own. */
   protected cssOf(card: CardRow): string {
     const { card_css = '' } = this.component();
     return card_css === 'custom' ? (card.CARD_COL_CSS ?? '') : card_css;

@@ -52,6 +52,7 @@ export class QVCustomCardComponent {
   protected readonly charts = computed((): PanelChart[] => [this.chartConfig()?.chartConfig ?? []].flat());
 
   constructor() {
+    // A preselected card is chosen as soon as it shows, without a tap.
     let isNew = true;
     effect(() => {
       const { selected } = this.card();
@@ -66,6 +67,7 @@ export class QVCustomCardComponent {
     if (action === undefined) {
       if (this.isSelection()) this.onSelect.emit(card);
     } else if (card.user_action === 'ADD_TASK')
+      // The same members as in a link of the metadata. This one opens the component "user-task" for the card.
       this.onPerformAction.emit({
         AutoInvoke: '',
         DisplayMode: '1',

@@ -80,6 +80,7 @@ export class LeaderboardComponent {
       const name = textIn(entry, entry.title_column ?? '');
       return {
         rank: textIn(entry, 'rank'),
+        // The ranking marks the user's own row by this image.
         isOwn: String(entry.image).startsWith('USER:'),
         image: updateImage({ ...entry }).image,
         name,

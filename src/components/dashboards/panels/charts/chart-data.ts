@@ -59,6 +59,7 @@ export function buildChart(config: PanelChart, rows: DashboardRow[]): ChartData 
     return { chartType: chartType === 'radar' && data.labels.length < 3 ? 'bar' : chartType, ...data };
   }
   const { values, ...rest } = readSeries(rows, kind.label, kind.value);
+  // The first series gets the values of the rows, and keeps its other settings.
   const [first, ...others] = polar_area_json?.datasets ?? [];
   return { chartType: kind.chartType, datasets: [{ ...first, data: values }, ...others], ...rest };
 }

@@ -37,9 +37,14 @@ function translateScales(scales: Options, scale: unknown): Options {
   return Object.fromEntries(all.flatMap(([name, axis]) => (isRecord(axis) ? [[name, translateAxis(axis)]] : [])));
 }
 
-/** Translates an angle of older versions, which was in radians, counted from the right. Larger ones are degrees. */
-const degrees = (angle: unknown, start = 0): number | undefined =>
-  typeof angle !== 'number' ? undefined : Math.abs(angle) > 2 * Math.PI ? angle : (angle * 180) / Math.PI + start;
+/**
+ * Translates an angle of older versions, which was in radians. A larger number is in degrees already. `start` is the
+ * angle at which older versions began to count: 90, at the right, for a rotation.
+ */
+function degrees(angle: unknown, start = 0): number | undefined {
+  if (typeof angle !== 'number') return undefined;
+  return Math.abs(angle) > 2 * Math.PI ? angle : (angle * 180) / Math.PI + start;
+}
 
 /** Keeps labels of several lines upright below their bars, and leaves none out. */
 const uprightLabels = { x: { ticks: { maxRotation: 0, autoSkip: false } } };

@@ -103,6 +103,7 @@ export function canvasHeightOf({ chartType, options = {} }: PanelChart, labels: 
 export class QVCustomChartPanelComponent {
   readonly chartDataSource = input.required<DashboardRow[]>();
   readonly chartConfig = input.required<PanelChart>();
+  /** The panel's definition, with its title and the columns of the list below the chart. */
   readonly chartDetailModel = input<Partial<PanelDefinition>>({});
   /** The row whose columns give the titles. */
   readonly chartParentData = input<DashboardRow>({});

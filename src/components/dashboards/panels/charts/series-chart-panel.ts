@@ -8,6 +8,7 @@ import { initialsOf } from '../model/titles.ts';
 import { canvasHeightOf, growingHeight } from './chart-panel.ts';
 import { QVCustomChartComponent } from './custom-chart.ts';
 
+/** One of the small charts of a row. `info` is the text below it. */
 interface RowChart extends Pick<PanelChart, 'options'> {
   chartType: string;
   labels: string[];
@@ -104,6 +105,7 @@ export class QVCustomSeriesChartPanelComponent {
   readonly bgColorArr = input<string[]>([]);
   readonly onDrillDown = output<DashboardRow>();
 
+  /** True for a coloured icon and figure. */
   protected readonly customCss = computed(() => this.chartDetailModel().customCss ?? false);
   protected readonly row = computed(() => updateImage({ ...this.chartDataSource() }));
   protected readonly title = computed(() => this.valueOf(this.row().title_column));

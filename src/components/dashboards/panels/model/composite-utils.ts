@@ -11,6 +11,8 @@ import { page, userName } from '../../../core/page.ts';
 import { getSVGImage } from '../../engine/pictures.ts';
 import { columnIn, readFigure, textIn, valueIn } from '../../engine/rows.ts';
 
+// Functions that shape the rows of a board's panels. Names in capitals are given by the suite.
+
 /** Rows that belong together. Aggregates of the group are written into its first row. */
 export type Group = DashboardRow[];
 type RowOrGroup = DashboardRow | Group;
@@ -63,6 +65,7 @@ const meanOf = (rows: DashboardRow[], column: string): number =>
   rows.length ? getIntValue(totalOf(rows, column) / rows.length) : 0;
 
 interface Aggregate {
+  /** With `returnRows`, returns the elements themselves. The first row of each group has the results. */
   (elements: RowOrGroup[], keys: string, returnRows: true): RowOrGroup[];
   /** Returns one row for each group. */
   (groups: Group[], keys: string): DashboardRow[];
@@ -181,6 +184,7 @@ export function RANK(
   const result: DashboardRow[] = [];
   for (let index = userIndex - before!; index <= userIndex + after!; index++) {
     const row = ranked[index];
+    // By this image, the user's own row shows his photo, and all others show the same drawing of a person.
     result.push(row ? Object.assign(row, { image: index === userIndex ? `USER:${user}` : 'USER_STATIC' }) : {});
   }
   return result;
@@ -232,7 +236,10 @@ export function formatData<Data>(data: Data, component_config: { dataFormats?: D
   return data;
 }
 
-/** Puts a value of web storage into a card. Without a stored value, the card's own column of that name is used. */
+/**
+ * Puts a value of web storage into a card, filled up with blanks to ten characters. Without a stored value, the card's
+ * own column of that name is used.
+ */
 export function updateStorageValue(card: CardRow | undefined): void {
   if (!card) return;
   try {

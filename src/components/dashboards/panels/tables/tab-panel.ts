@@ -138,6 +138,7 @@ export class QVCustomTabPanelComponent {
     const { tabs = [], tab_column } = this.tabConfig();
     const rows = this.tabDataSource();
     if (!tab_column) return tabs.map((tab) => this.process(tab, rows));
+    // The first tab of the metadata is the model for the tabs of all values.
     const [model] = tabs;
     return GROUP_BY_KEYS(rows, tab_column).map((group) =>
       this.process({ ...model, title: textIn(group[0]!, tab_column) }, group),

@@ -39,7 +39,10 @@ function columnsOf(table: DataTable, view: ReportView): FlatColumn[] {
   });
 }
 
-/** A report as a plain table: a line for each of its rows, in their own order or in that of a column. */
+/**
+ * A report as a plain table: a line for each of its rows, in their own order or in that of a column. As in every grid,
+ * the first column has the number -1, and its header is the corner.
+ */
 export class FlatGrid implements PivotGrid {
   readonly headers: readonly GridHeader[];
   readonly corner: GridHeader;

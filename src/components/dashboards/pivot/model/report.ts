@@ -51,6 +51,7 @@ export interface ReportOptions {
   chart?: { type?: string; [property: string]: unknown };
   /** "on", "off", "rows" (a column at the end of the rows) or "columns" (a row below the columns). */
   showGrandTotals?: string;
+  /** The same for the subtotals of groups. */
   showTotals?: string;
   [property: string]: unknown;
 }

@@ -25,6 +25,7 @@ import { layoutIdOf, PivotLayoutDialogComponent, type LayoutDialogData } from '.
 import { initChartReport, getCurrentDataSource, initGridReport, getReportFilters } from './reports.ts';
 import { selectedLayout, type SelectedLayout } from './selected-layout.ts';
 
+/** Tabs of the toolbar that open and close groups. They show only where the report has groups. */
 const tabIds = {
   expandAll: 'fm-tab-expand-all',
   collapseAll: 'fm-tab-collapse-all',
@@ -79,6 +80,7 @@ export class FmComponent {
 
   /** The report of a layout, once one was applied. */
   private reportConfig: PivotReport | null = null;
+  /** True once the list of the report's layouts was answered. No report is set before that. */
   private reportLoaded = false;
   /** True once the user has changed or chosen the report on screen. Layouts that load later don't replace it. */
   private hasUserChosen = false;
@@ -86,6 +88,7 @@ export class FmComponent {
   /** Id and name of the layout on screen. */
   private readonly selectedLayout = signal('');
   private prefName = '';
+  /** True while the toolbar offers to close groups, and not to open them: those of a field, and all. */
   private expanded = false;
   private expandedAll = false;
   private myLayoutSubscription: Subscription | undefined;
@@ -103,6 +106,7 @@ export class FmComponent {
     });
   }
 
+  /** Adds the tabs of this tile. Their indexes are their places in the toolbar, which has some tabs of its own. */
   protected customizeToolbar(toolbar: PivotToolbar): void {
     const { icons, getTabs } = toolbar;
     const tab = (id: string, title: string, icon: string, handler: () => unknown) => ({ id, title, icon, handler });
@@ -129,6 +133,7 @@ export class FmComponent {
         ? initChartReport(tile)
         : initGridReport(tile);
     if (this.reportLoaded && this.pivot.getReport()) {
+      // The report that is set here will be complete, too, and would lead here again.
       this.pivot.off('reportcomplete');
       this.setReport(report);
     }
@@ -195,6 +200,7 @@ export class FmComponent {
     return openOverlay<Result>(PivotLayoutDialogComponent, settings).closed;
   }
 
+  /** Lets the user choose one of his layouts, and shows it. */
   protected async tabOpenHandler(): Promise<void> {
     const layout = await this.openDialog<ReportLayout>('Open', () => ({
       template: 'OPEN_DIALOG',
@@ -227,6 +233,7 @@ export class FmComponent {
     });
   }
 
+  /** Asks for a name, and saves the report on screen under it. */
   protected async tabHandler(): Promise<void> {
     const name = await this.openDialog<string>('Save', () => ({
       template: 'SAVE_DIALOG',
@@ -274,6 +281,7 @@ export class FmComponent {
     this.pivot.collapseData(field.uniqueName);
   }
 
+  /** Shows the tabs for groups that fit the report, once it is drawn. */
   protected onReportChange(): void {
     setTimeout(() => {
       if (this.destroyed.destroyed) return;

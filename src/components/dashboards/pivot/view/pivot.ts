@@ -201,6 +201,7 @@ export class PivotComponent implements PivotView {
   private emitReportComplete(): void {
     if (this.emitsReportComplete) this.reportComplete.emit();
   }
+  /** Ends the event `reportComplete`, the only one that tiles turn off. */
   off(): void {
     this.emitsReportComplete = false;
   }
@@ -234,6 +235,7 @@ export class PivotComponent implements PivotView {
     if (isLoaded || this.loading.failure()) this.emitReportComplete();
   }
 
+  /** Filters the rows by a column, which is called `hierarchy` here and below. */
   setFilter(hierarchy: string, members: string[]): void {
     const others = this.drillDownFilters().filter(({ uniqueName }) => uniqueName !== hierarchy);
     this.drillDownFilters.set([...others, { uniqueName: hierarchy, members }]);

@@ -3,7 +3,10 @@ import type { CustomerCall } from '../../../../contract/index.ts';
 import { PictureComponent } from '../../../core/picture.ts';
 import { getSVGImage } from '../../engine/pictures.ts';
 
-/** Tables of the orders and displays at a call. An empty one is left out. */
+/**
+ * Tables for a call, which is a salesperson's visit at a customer: the ordered products and brands, and pictures of the
+ * goods on display. An empty one is left out.
+ */
 @Component({
   selector: 'qv-call-lines',
   imports: [PictureComponent],

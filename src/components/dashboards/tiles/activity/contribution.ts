@@ -1,5 +1,6 @@
 import { defineTile, type TileTable } from '../../engine/tile-kind.ts';
 
+/** Tiles about a salesperson's day and about a customer, by their names in the metadata of dashboards. */
 export const tiles: TileTable = {
   'summary-timeline': defineTile({
     load: () => import('./summary-timeline.ts').then(({ SummaryTimelineComponent }) => SummaryTimelineComponent),

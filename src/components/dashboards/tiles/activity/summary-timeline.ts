@@ -142,6 +142,7 @@ export class SummaryTimelineComponent {
   /** The tile that opens for a customer, and the column that names him. */
   protected readonly link = computed(() => columnGroups(this.dashboardData()).find((group) => group.link_metadata));
 
+  /** "10:30" of "10:30 AM"; `halfOf` is the rest. */
   protected readonly clockOf = ({ EVENT_TIME }: DayEvent): string => EVENT_TIME?.slice(0, 5) ?? '';
   protected readonly halfOf = ({ EVENT_TIME }: DayEvent): string => EVENT_TIME?.slice(5) ?? '';
   protected readonly markColour = ({ CUST_TYPE_DESCR }: DayEvent): string =>

@@ -94,6 +94,7 @@ export class BackgroundJobDetailComponent {
   readonly batchId = input('');
   /** The reason why the job has ended before it came to its records. */
   readonly reason = input('');
+  /** The results, a table. It is empty until they have loaded, which `isContext` tells. */
   protected readonly context = signal<Partial<BackgroundJobResult>>({});
   protected readonly isContext = signal(false);
   protected readonly loading = new Attempt();

@@ -112,6 +112,7 @@ export class BackgroundJobStatusComponent {
     });
   }
 
+  /** Shows the results of a job. They need neither its object nor whether all went well. */
   protected onclick(jobId: string, _objName: string, _isDone: boolean): void {
     const job = this.jobs().find((one) => one.jobId === jobId);
     openOverlay(BackgroundJobDetailComponent, {

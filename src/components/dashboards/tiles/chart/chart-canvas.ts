@@ -19,6 +19,7 @@ export class ChartCanvasDirective {
   readonly colors = input<Colour[]>([]);
   /** Opacity of slices and bars. Without it each kind of chart has its own. */
   readonly opacity = input<number | undefined, unknown>(undefined, { transform: Number });
+  /** Writes each value beside its bar. */
   readonly displayTextValue = input(false);
   readonly centreText = input('');
   readonly chartLoaded = output<ChartView>();

@@ -29,23 +29,23 @@ function countBy(rows: DashboardRow[], column: string): Omit<Figures, 'displayTe
  * key column their labels.
  */
 export function processData(rows: DashboardRow[], groups: ColumnGroup[]): Figures {
-  let finalResult: DashboardRow[] | null = null;
+  let countedRows: DashboardRow[] | null = null;
   let figures: Omit<Figures, 'displayText'> | null = null;
   let displayText = '';
-  let [dataKey, valueKey] = ['', ''];
+  let [labelColumn, valueColumn] = ['', ''];
   for (const { aggregation, value, isKey } of columnGroups({ column_group: groups }).flatMap(({ columns }) => columns))
     if (!value) continue;
     else if (aggregation === 'COUNT') {
-      finalResult = distinct(rows, value);
-      displayText = String(finalResult.length);
+      countedRows = distinct(rows, value);
+      displayText = String(countedRows.length);
       figures = countBy(rows, value);
-    } else if (aggregation === 'GROUP_BY') figures = countBy(finalResult ?? rows, value);
-    else if (isKey) dataKey = value;
-    else valueKey = value;
+    } else if (aggregation === 'GROUP_BY') figures = countBy(countedRows ?? rows, value);
+    else if (isKey) labelColumn = value;
+    else valueColumn = value;
   figures ??= {
-    column: dataKey,
-    labels: rows.map((row) => textIn(row, dataKey)),
-    values: rows.map((row) => numberIn(row, valueKey)),
+    column: labelColumn,
+    labels: rows.map((row) => textIn(row, labelColumn)),
+    values: rows.map((row) => numberIn(row, valueColumn)),
   };
   return { ...figures, displayText };
 }

@@ -86,6 +86,7 @@ export class FeedComponent {
   readonly onPerformAction = output<DashboardLink>();
 
   protected readonly feedData = linkedSignal(() => rowsOf(this.reportData().data));
+  /** Markup over all rows. Without it, each row is drawn by `rowTemplate`. */
   protected readonly shHtml = computed(() => this.reportData().feed?.template ?? '');
   protected readonly rowTemplate = computed(() => this.reportData().template ?? '');
   protected readonly links = computed(() => this.reportData().feed?.links ?? []);
@@ -131,7 +132,7 @@ export class FeedComponent {
     this.onDrillDown.emit(event);
   }
 
-  /** Saves at once. A refusal sets the row back. */
+  /** Saves at once. `UPD_STATUS` tells the row's markup of the change. A refusal sets the row back. */
   async changeCurrentStatus(isActive: boolean, row: DashboardRow): Promise<void> {
     const changed = { ...row, CURR_STATUS: statusOf(isActive), UPD_STATUS: true };
     const key = this.keyOf(row);

@@ -14,6 +14,7 @@ export class AttachmentCells {
     const container = reference && document.getElementsByClassName(reference)[0];
     if (!container) return;
     if (container.childElementCount > 0) return writeLog(' -- Attachment present --');
+    // The documents belong to a report on visits, whose series is "R-DCR".
     const documents = page.getAttachmentsPluginUI({ OBJ_NAME: '', REF_SER: 'R-DCR', REF_ID: reference });
     if (documents) container.append(documents);
   }

@@ -138,18 +138,25 @@ const mostUnpagedRows = 100;
 export class QVTableComponent {
   readonly ELEMENT_DATA = input.required<DashboardRow[]>();
   readonly displayedColumns = input<TableColumn[]>([]);
+  /** Column whose value shows only once where neighbouring rows have the same one. */
   readonly groupByRowCol = input('');
+  /** Columns with a total under the table. */
   readonly _sumofKeys = input<string[]>([]);
+  /** Number of columns at the left that do not scroll sideways. */
   readonly freezColumns = input(0);
   readonly displayPaginator = input(false);
+  /** Height of a row in pixels, at the usual text size. */
   readonly bodyRowHeight = input(44);
+  /** True for a planning grid. */
   readonly definedCellTotalUpdates = input(false);
+  /** Labels of the two groups of rows that a planning grid totals. */
   readonly groupSumOfKeys = input<string[]>([]);
   /** True when rows can be chosen. */
   readonly isSelectable = input(false);
   readonly onCellAction = output<CellAction>();
   /** The chosen row, or null when the user has taken the choice back. */
   readonly onRowSelect = output<DashboardRow | null>();
+  /** New totals of a product group in a planning grid. */
   readonly upDatedDefinedCellTotal = output<GroupTotal>();
   readonly cellChange = output<CellChange>();
 
@@ -222,8 +229,10 @@ export class QVTableComponent {
         )
       : null,
   );
+  /** Indexes of a planning grid's columns with values, and of those with quantities. */
   protected readonly valueColumns = computed(() => this.totals()?.defineCellsTotalIndxArr ?? []);
   protected readonly quantityColumns = computed(() => this.valueColumns().map((column) => column + 1));
+  /** The text that was typed last. The template reads it to draw the row totals again. */
   protected readonly currentChangeValue = linkedSignal({ source: this.ELEMENT_DATA, computation: () => '' });
 
   /** Rows with the same value as the row above them in the grouping column. */

@@ -21,10 +21,14 @@ const [inputOffset, rateOffset, quantityOffset] = [-2, -1, 1];
  */
 export const totalRowCount = 4;
 
+/** Totals of a product group, made of the second group of rows. */
 export interface GroupTotal {
   GROUP_CODE: string;
+  /** Total value. */
   TOTAL: number;
+  /** Format code of the group. */
   MKTR: string;
+  /** Total quantity. */
   TOTAL_QTY: number;
 }
 
@@ -34,6 +38,7 @@ export interface GroupTotal {
 export class DefinedCellTotals {
   /** Indexes of the value columns. */
   readonly defineCellsTotalIndxArr: number[];
+  /** Totals that were reported last, by product group. */
   private readonly sellOutTotalMap = new Map<string, string>();
 
   constructor(
@@ -66,32 +71,33 @@ export class DefinedCellTotals {
     this.set(row, columnIndex, isNumber ? figure : value);
     const valueColumn = columnIndex - inputOffset;
     this.saveValues(row, valueColumn);
-    const group = this.groupSumOfKeys.indexOf(String(row.LABEL));
-    if (group < 0) return;
+    const rowGroup = this.groupSumOfKeys.indexOf(String(row.LABEL));
+    if (rowGroup < 0) return;
     const { length } = this.rows;
-    for (const index of [length - totalRowCount + group, length - 2 + group])
+    for (const index of [length - totalRowCount + rowGroup, length - 2 + rowGroup])
       this.calculateDefinedCellsTotal(index, valueColumn);
-    if (group === 1) this.emitDefinedCellTotal(valueColumn);
+    if (rowGroup === 1) this.emitDefinedCellTotal(valueColumn);
   }
 
+  /** Fills one of the total rows for the columns of a product, which are found from its value column. */
   private calculateDefinedCellsTotal(rowIndex: number, column: number): void {
     const row = this.rows[rowIndex]!;
     const totalIndex = rowIndex - (this.rows.length - totalRowCount);
-    const group = totalIndex % 2;
-    const quantity = this.sumOf(group, column + quantityOffset);
+    const rowGroup = totalIndex % 2;
+    const quantity = this.sumOf(rowGroup, column + quantityOffset);
     if (totalIndex < 2) {
       this.set(row, column + quantityOffset, quantity);
       this.set(row, column + inputOffset, quantity);
       return;
     }
-    const value = this.sumOf(group, column);
+    const value = this.sumOf(rowGroup, column);
     this.set(row, column, value);
     this.set(row, column + inputOffset, value);
-    if (group === 1) this.set(row, column + quantityOffset, quantity);
+    if (rowGroup === 1) this.set(row, column + quantityOffset, quantity);
   }
 
-  private sumOf(group: number, column: number): number {
-    const label = this.groupSumOfKeys[group];
+  private sumOf(rowGroup: number, column: number): number {
+    const label = this.groupSumOfKeys[rowGroup];
     const rows = this.rows.slice(0, -totalRowCount).filter(({ LABEL }) => LABEL === label);
     return rows.reduce((sum, row) => sum + numberOf(this.get(row, column)), 0);
   }
@@ -105,6 +111,7 @@ export class DefinedCellTotals {
     this.report(total);
   }
 
+  /** Totals of the product group that a value column belongs to. */
   private groupTotal(column: number): GroupTotal {
     const { group_id: groupId = '', format = '' } = this.columns[column]!;
     const last = this.rows.at(-1)!;
@@ -149,6 +156,7 @@ export class QVRowTotalPipe implements PipeTransform {
     quantityColumns: number[],
   ): string | number {
     const hasTotals = valueColumns.length > 0 && names.join().includes('_TOTAL');
+    // 4 and 3 for the rows with total quantities, 2 and 1 for those with total values.
     const fromEnd = rows.length - rowIndex;
     let sum = 0;
     let [isQuantity, isBottom] = [false, false];

@@ -5,6 +5,7 @@ import { messageOf, pageStore, writeLog } from '../../../../base/index.ts';
 /** Reads JSON files that come with the bundle. */
 @Injectable()
 export class JsonAssetService {
+  /** Address of the suite's server. The files do not come from there, but with the page. */
   readonly hostUrl = this.getHostURL();
 
   /**

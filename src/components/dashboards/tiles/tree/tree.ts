@@ -45,7 +45,9 @@ export class TreeComponent {
 
   /** Undefined until the items are built. */
   protected readonly finalData = signal<TreeItem[] | undefined>(undefined);
+  /** Templates of the items, one for each level. */
   protected readonly comphtml = signal<string[]>([]);
+  /** Side of an item on which its arrow stands: "left" or "right". */
   protected readonly position = signal('right');
   protected readonly loading = new Attempt();
   private readonly assets = inject(JsonAssetService);
