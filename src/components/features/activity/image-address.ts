@@ -1,12 +1,16 @@
 import { computed, Injectable, linkedSignal, signal } from '@angular/core';
 import { buildQueryString } from '../../../base/index.ts';
 
+/** Names a record's picture to the suite. */
 export interface ImageConfig {
   hostUrl: string;
+  /** Key of the record, and another value that names it. */
   fldValue: string;
   altFldValue: string;
-  objName: string;
+  /** The record's object, and the one whose form shows the picture. */
   object: string;
+  objName: string;
+  /** Type of the document that is the picture; empty for the record's own picture. */
   docAttachType: string;
   /** Address of the picture that replaces one that cannot be loaded. */
   errorImage: string;

@@ -75,7 +75,7 @@ export class SessionActivityDataComponent {
   protected readonly itemsOf = ({ ACTIVITIES = [] }: SessionActivity): ActivityItem[] =>
     ACTIVITIES.filter(({ DESCR }) => checkData(DESCR) !== 'NA');
 
-  /** Pictures of objects are those of their menu entries. */
+  /** Returns the address of an object's picture, which is that of its menu entry. There is no other kind of picture. */
   protected imageUrl(_kind: 'object', name: string): string {
     return `${this.hostUrl()}/tarvex/images/menuImages/mob/${encodeURIComponent(name)}.png`;
   }

@@ -122,6 +122,7 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
   protected typed = { state: '', city: '' };
 
   protected readonly getFields = signal<FormField[]>([]);
+  /** Keeps the entered contact details in the form until the server has accepted them. */
   protected readonly errorFlag = signal(false);
   protected readonly contactFailure = signal('');
   protected isContactChanged = false;

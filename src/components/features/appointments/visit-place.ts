@@ -5,6 +5,7 @@ const startsWithTypes = ({ types }: AddressComponent, ...expectedTypes: string[]
 
 /**
  * Returns the part of the town, "," and the town: "Indiranagar,Bengaluru". Without an address, the name of the place.
+ * An unknown part is a blank; an address that names only the town gives its name twice.
  */
 export function visitPlaceOf({ name, address_components }: Pick<Place, 'name' | 'address_components'>): string {
   if (!address_components?.length) return name;

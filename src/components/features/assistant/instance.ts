@@ -23,8 +23,9 @@ export interface AssistantSettings {
   objNameDummy: string;
   /** True when the user wants to speak at once. */
   isVoiceCommand: boolean;
+  /** A request with which a notification or the shell has opened the assistant; empty for none. */
   notificationRequest: string;
-  /** An `IntentAnswer` as JSON; empty when the request has none yet. */
+  /** The answer to it, an `IntentAnswer` as JSON; empty when the request has none yet. */
   notificationResponse: string;
 }
 
@@ -63,11 +64,13 @@ export class AssistantInstance {
   readonly inputFieldSuggestions = signal<ArgumentSuggestions>({ fieldName: '', values: [] });
   /** The conversation, its oldest message first. */
   readonly converstations = signal<readonly VXQResponse[]>([]);
+  /** The intents that the user may choose from. Empty until they are loaded. */
   readonly intentDM = signal<Partial<IntentCatalogue>>({});
   /** True once an intent has been chosen. The microphone stops then. */
   readonly intentSelectionSubscr = signal(false);
   /** Values that were chosen for the form, by field. */
   readonly formValueEntities = signal<Readonly<Record<string, ValueEntry>>>({});
+  /** True while the recogniser of an iPhone is busy. So far the app only notes it. */
   readonly iOSBusyError = signal(false);
 
   readonly events = new Events<InstanceEvents>();

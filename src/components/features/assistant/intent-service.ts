@@ -164,7 +164,11 @@ export class VXQIntentService {
 
   /**
    * Sends a request, and shows its answer in a message of its own. Never rejects, and does nothing after the end of the
-   * session. `existingIdentity` is that of the form that is sent; other requests get a new identity.
+   * session.
+   *
+   * - `intentId`: "WELCOME" asks for the greeting, "FIND" for the intent that the sentence `inputText` means.
+   * - `message`: what the conversation shows as the user's words; empty for none.
+   * - `existingIdentity`: that of the form that is sent. Other requests get a new identity.
    */
   private async ask(
     instanceId: string,

@@ -53,7 +53,7 @@ const maxValues = 10;
 })
 export class InteractionComponent implements OnInit {
   readonly assistantID = input.required<string>();
-  /** The assistant's instance. */
+  /** Id of the assistant's instance. */
   readonly targetId = input.required<string>();
 
   protected readonly icons = { back: mdiArrowLeft, list: mdiFormatListBulleted, send: mdiSend, ear: mdiEarHearing };
@@ -83,6 +83,7 @@ export class InteractionComponent implements OnInit {
       containsWords(`${intent.INVOC_DESCR} ${sentenceOf(intent)} ${intent.VXQ_INTENT_ID}`, searchText),
     );
   });
+  /** Values that suit the field that has the focus. */
   protected readonly filteredArgsData = computed(() => this.instance().inputFieldSuggestions());
   protected readonly firstValues = computed(() => this.filteredArgsData().values.slice(0, maxValues));
   /** Asks again for the values that suit the field at hand. */
@@ -98,6 +99,7 @@ export class InteractionComponent implements OnInit {
   protected readonly placeholder = signal('');
   /** True while the microphone fills the field, so that it cannot be typed in. */
   protected readonly isProtected = signal(false);
+  /** Which animation shows: that of the listening microphone, or for a moment that of the stopped one. */
   protected readonly isAnimated = signal(false);
   protected readonly hasStopped = signal(false);
   protected readonly prefersSpeech = computed(() => this.service.userPref === 'speech');

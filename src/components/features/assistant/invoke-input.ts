@@ -73,7 +73,7 @@ import { TouchClickDirective } from './touch-click.ts';
   `,
 })
 export class InvokeInputComponent implements OnInit {
-  /** The assistant's instance. */
+  /** Id of the assistant's instance. */
   readonly targetid = input.required<string>();
   readonly assistantid = input('');
   /** The intent's id, a colon and the argument's name. */

@@ -111,7 +111,7 @@ export class MessageRowComponent {
   `,
 })
 export class MessagesComponent {
-  /** The assistant's instance. */
+  /** Id of the assistant's instance. */
   readonly targetId = input.required<string>();
   private readonly service = inject(VXQIntentService);
   private readonly section = viewChild.required<ElementRef<HTMLElement>>('section');

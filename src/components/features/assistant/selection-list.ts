@@ -128,7 +128,7 @@ type Selection = IntentDefinition | ValueEntry;
 })
 export class SelectionListComponent implements OnInit {
   readonly assistantId = input.required<string>();
-  /** The assistant's instance. */
+  /** Id of the assistant's instance. */
   readonly targetId = input.required<string>();
   readonly selectionChange = output<Selection>({ alias: 'onSelectionChange' });
 

@@ -44,8 +44,9 @@ const silenceLimit = 30;
   `,
 })
 export class SpeechListenerComponent implements OnInit {
-  /** The assistant's instance. */
+  /** Id of the assistant's instance. */
   readonly targetId = input.required<string>();
+  /** Whether the animation of the listening microphone shows, and that of the stopped one. */
   readonly listenAnimation = output<boolean>();
   readonly stopAnimation = output<boolean>();
   /** Placeholder for the field for sentences. */
@@ -59,8 +60,10 @@ export class SpeechListenerComponent implements OnInit {
 
   /** True until an intent is chosen. Then a busy recogniser is not started again. */
   isRecording = true;
+  /** The last values of `listenAnimation` and `stopAnimation`. */
   listenAnimationFlag = false;
   stopAnimationFlag = false;
+  /** True while the recogniser of an iPhone is busy. */
   iOSBusyError = false;
   readonly hasSpeech = signal(false);
   protected readonly isListening = signal(false);
@@ -165,6 +168,7 @@ export class SpeechListenerComponent implements OnInit {
     this.stopRecogniser();
     this.reset();
     this.placeholder.emit('I have heard nothing.');
+    // Error 209 of an iPhone's recogniser begins its busy state, and error 203 ends it.
     if (error.includes('kAFAssistantErrorDomain Code=209')) iOSBusyError.set(true);
     else if (error.includes('kAFAssistantErrorDomain Code=203') && this.iOSBusyError) iOSBusyError.set(false);
   }

@@ -8,6 +8,7 @@ import { fieldOf, type AssistantInstance } from './instance.ts';
 
 interface ValueList {
   rows: readonly ValueEntry[];
+  /** Chooses the rows that suit the other fields: "item_group == :item_group". Empty for all rows. */
   filterExpr: string;
 }
 
@@ -18,7 +19,10 @@ const lists = perSession(() => new Map<string, Promise<ValueList>>());
 const readValue = (row: object): ValueEntry =>
   Object.fromEntries(Object.entries(row).map(([column, text]) => [column, nullToEmpty(text)])) as ValueEntry;
 
-/** Returns the filter of a value list and the name of its data model. Both stand in the second entry. */
+/**
+ * Returns the filter of a value list, and a further name of its data model. Both stand in the second entry of the data
+ * model; the first has no meaning, and the values follow.
+ */
 export function getFilterExpr(details: readonly unknown[]): Required<ValuesHead> {
   const { FILTER_EXPR, DATAMODEL_NAME } = (details[1] ?? {}) as ValuesHead;
   return { FILTER_EXPR: FILTER_EXPR || '', DATAMODEL_NAME: DATAMODEL_NAME || '' };

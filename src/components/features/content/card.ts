@@ -93,7 +93,7 @@ export const fileIconOf = (content: Pick<ContentRecord, 'docName'>): string =>
 })
 export class ContentCardComponent {
   readonly content = input.required<ContentRecord>();
-  /** Letters of what the user may do; see `ContentAnswer`. */
+  /** Letters for what the user may do: A associates documents, D deactivates them, I imports orders from them. */
   readonly userRights = input('');
   /** Asks to open the document. The listener calls `done` when the document is shown, or could not be opened. */
   readonly onSelect = output<{ content: ContentRecord; done: () => void }>();

@@ -138,7 +138,7 @@ export class ContentChooserComponent implements OnInit {
     void this.load();
   }
   protected load(): Promise<void> {
-    return this.library.loadContentList('DUMMY');
+    return this.library.loadContentList();
   }
 
   protected readonly hasPages = hasPages;

@@ -47,7 +47,7 @@ export class LibraryDocuments {
   }
 
   /** Loads the documents, or their copy if the server is out of reach. The tag has no effect. */
-  async loadContentList(_tag: string): Promise<void> {
+  async loadContentList(_tag = ''): Promise<void> {
     const ask = async () => {
       try {
         return { answer: await askForJson<ContentAnswer>({ servlet: contentLibrarySource }), isCopy: false };

@@ -128,6 +128,7 @@ export class ContentHeaderComponent {
     effect(() => this.library.onLinksCreation.next(this.default_obj_links()));
   }
 
+  /** Makes a link that runs a function of the page, as the type "CL" says. */
   private createLink(LinkTitle: string, handler: () => void, Image = ''): DashboardLink {
     return { LinkType: 'CL', LinkTitle, TargetObject: '', Image, handler };
   }

@@ -122,7 +122,7 @@ export class ContentLibraryComponent implements PluginComponent {
     void this.load();
   }
   protected load(): Promise<void> {
-    return this.library.loadContentList('DUMMY');
+    return this.library.loadContentList();
   }
 
   protected openLink(link: DashboardLink): void {

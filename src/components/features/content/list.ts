@@ -97,6 +97,7 @@ export class ContentListComponent {
   protected preview({ content, done }: { content: ContentRecord; done: () => void }): void {
     this.library.select(content);
     const { docId: ID, docName: NAME } = content;
+    // The type "CL" says that the link runs its handler.
     this.library.onFilePreview.next({
       LinkType: 'CL',
       LinkTitle: content.shDescr,

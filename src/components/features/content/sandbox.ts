@@ -76,6 +76,7 @@ export class ContentSandbox extends LibraryDocuments {
   findTransactions(refSer: string, text: string): Promise<AssocTransaction[]> {
     return this.askForList('search', { refSer, text });
   }
+  /** Asks how a new transaction of an object opens. The kind "file_assoc" means one that is made for a document. */
   getObjLinksDetails(kind: string, objName: string): Promise<LinkAnswer> {
     return this.ask('link', { kind, objName });
   }

@@ -106,6 +106,7 @@ export class TaggedEntriesComponent implements OnInit, PluginComponent {
     }
   }
 
+  /** Shows a record. With the link type "1" it cannot be changed. */
   protected open({ OBJ_NAME, REF_ID, OBJ_TITLE }: TaggedEntry): void {
     void page.invokeDashboardLink({
       linkInfo: { TargetObject: OBJ_NAME, LinkType: '1', LinkTitle: OBJ_TITLE },

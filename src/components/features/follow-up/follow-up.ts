@@ -80,7 +80,9 @@ export class FollowUpActionsComponent implements OnInit, PluginComponent {
 
   private actionTitle = '';
   private viewMode: ViewMode = 'Add';
+  /** The action whose message is entered in the open form; null for a new action. */
   private detOfView: FollowUpAction | null = null;
+  /** Index of the action whose menu was opened last. */
   protected readonly indexOfRow = signal(-1);
   private overlay: OpenOverlay | undefined;
   private menuOverlay: OverlayRef | undefined;

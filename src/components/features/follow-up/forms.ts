@@ -67,9 +67,11 @@ const options = Object.entries(followUpEvents).map(([key, label]) => ({ key, lab
   template: `<follow-up-form [fields]="fields()" [state]="state()" (cancel)="cancel.emit()" (done)="finish($event)" />`,
 })
 export class AddActionsComponent {
+  /** The object whose records the action follows. */
   readonly objNameOnSrch = input.required<string>();
   readonly viewModeStr = input('Add');
   readonly detailsOnView = input<FollowUpAction | null>(null);
+  /** Number that is proposed for the new line. */
   readonly maxValue = input(1);
   readonly state = input(noSave);
   readonly cancel = output<void>();

@@ -10,6 +10,7 @@ function readDate(text: string): Date {
   return new Date(blank < 0 ? text : `${text.slice(0, blank)}T${text.slice(blank + 1)}Z`);
 }
 
+/** Returns the address of the look-up that offers owners for a place, by the type of owner. */
 export const entitySourceOf = (entityType: string): string =>
   `${page.getQVHostURL()}/tarvex/${placesPath}/getEntityData/${entityType}`;
 
@@ -30,7 +31,10 @@ function readPlace(text: string): PlaceTimeEntity {
   return placeOf({ ...record, pteId: String(record.pteId) });
 }
 
-/** Reads a list of places. One that cannot be read is left out, and logged. Throws if that is so for all of them. */
+/**
+ * Reads a list of places, which the suite calls PTEs (place-time entities). One that cannot be read is left out, and
+ * logged. Throws if that is so for all of them.
+ */
 export function mapPTEs(answer: PlaceList | null): PlaceTimeEntity[] {
   const status = answer?.status;
   if (status === 'error') throw new Error('Session timeout...');

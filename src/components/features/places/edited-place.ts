@@ -65,6 +65,7 @@ export interface PlaceMarker {
   label: string;
   /** True for a new place: its window offers to save it. */
   isInfoWindowOpen: boolean;
+  /** The place that the marker stands for. */
   extraJSON: EditedPlace;
 }
 

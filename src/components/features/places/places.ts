@@ -62,6 +62,7 @@ export class PlaceTimeEntityComponent implements PluginComponent {
   readonly pluginMetadata = input.required<PluginConfig>();
   readonly selected = output<unknown>();
 
+  /** The places. The suite calls a place with its owner a "place-time entity", or PTE. */
   protected readonly ptes = signal<EditedPlace[]>([]);
   protected readonly mapMarkers = computed(() => parsePTEArray(this.ptes()));
   protected readonly mapFocusGeoPos = computed(() => this.mapMarkers().at(-1)?.extraJSON.entry().geoPos ?? '0,0');
@@ -145,6 +146,7 @@ export class PlaceTimeEntityComponent implements PluginComponent {
 
   /** Whether the user may change a place. If not, a message says so. */
   private mayEdit(place: EditedPlace): boolean {
+    // Rights are letters. Each of these two lets him change saved places.
     const mayEdit = place.isNew || /[E*]/.test(this.userRights);
     if (!mayEdit) this.dialogs.alert('Error', 'Not authorized to edit');
     return mayEdit;

@@ -4,6 +4,7 @@ import { LookupFieldComponent } from '../../lookup/lookup-field.ts';
 import type { AnyFigureForm } from './figure-form.ts';
 import { UnsavedSheetsComponent } from './unsaved-sheets.ts';
 
+/** Fields with a look-up: the territory, the period, and the sales person or the customer. */
 export type LookupId = 'POS_CODE_DESCR' | 'PRD_CODE_DESCR' | 'SP_NAME';
 
 export interface CriteriaField {

@@ -151,7 +151,10 @@ export abstract class FigureForm<Grid extends PlanningGrid, Criteria extends Rec
     return { value: answer.value, keys: keysOf(row.id) };
   }
 
-  /** Fills in the values that depend on a chosen one, unless that was changed meanwhile. */
+  /**
+   * Fills in the values that depend on a chosen one, unless that was changed meanwhile. `extra` is a further code that
+   * they depend on; "null" stands for none.
+   */
   protected async onItemChange(field: keyof Criteria & string, value: string, extra = 'null'): Promise<void> {
     this.failure.set('');
     try {

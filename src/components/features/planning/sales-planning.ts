@@ -14,6 +14,7 @@ import { SellSidePaneComponent } from './side-pane.ts';
 const popelpArr = { POS_CODE_DESCR: 'Territory', PRD_CODE_DESCR: 'Period', SP_NAME: 'Sales Person' };
 type Territory = Pick<TerritoryEntry, 'pos_code_descr' | 'stan_code' | 'pos_code' | 'sales_pers' | 'sp_name'>;
 
+/** The criteria of a plan: `pos_code` and `stan_code` name a territory, `sales_pers` its holder, `prd_code` a month. */
 const noCriteria = {
   pos_code_descr: '',
   stan_code: '',
@@ -44,19 +45,26 @@ export class SalesPlanningComponent extends FigureForm<SalesPlan, Criteria> {
   private readonly dialogs = inject(AlertDialogService);
   private readonly pane = viewChild(SellSidePaneComponent);
 
+  /** Code of the user's own territory. */
   private readonly posCodeLogin = signal('');
   protected readonly isApprover = signal(false);
+  /** Territories whose plans the user may open, his own first. */
   protected readonly subordinateData = signal<TerritoryEntry[]>([]);
+  /** The territory that is marked in their list. */
   protected readonly selectionListControl = signal<TerritoryEntry | null>(null);
   protected readonly isListOpen = signal(true);
+  /** True while the plan of another territory is open. */
   private readonly isSubordinateSelected = signal(false);
   /** The user's own values while he looks at another territory. */
   private oldJsonValues: Territory | null = null;
 
   protected readonly action = signal<'save' | 'submit' | 'approve'>('save');
   protected readonly isPaneOpen = signal(false);
+  /** Status of the open plan: "S" submitted, "A" approved, empty while it is worked on. */
   protected readonly terrObjStatus = signal<PlanStatus>('');
+  /** Totals of the open plan, by item group. */
   protected readonly definedCellTotalJson = signal<Record<string, GroupTotal>>({});
+  /** True if the user holds the territory, and may fill in its plan. */
   private readonly isOwn = signal(false);
   protected readonly isEditable = computed(() => this.isOwn() && this.terrObjStatus() === '');
   protected readonly isApproving = computed(() => this.isApprover() && !this.isEditable());

@@ -79,6 +79,7 @@ export function updateActualMonthTotal(
         numberIn(row, `SELL_OUT_YTD_${key}`) - numberIn(row, `SELL_OUT_MONTH_${key}`) + value;
       row[`SELL_OUT_MONTH_${key}`] = value;
     }
+    // The suite measures groups of the format "Q" by their quantities.
     const byValue = plan.MKTR !== 'Q';
     setAchievements(row, byValue);
     calculateMainGrpTotal(updated, row, byValue);

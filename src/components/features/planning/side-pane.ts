@@ -85,9 +85,12 @@ export class SellOptionPanelComponent {
   `,
 })
 export class SellSidePaneComponent {
+  /** Sell-out by item group, and the planned totals that take the place of the month's figures in it. */
   readonly dashBoardData = input<DashboardRow[]>([]);
   readonly definedCellTotalJson = input<Readonly<Record<string, GroupTotal>>>({});
+  /** "March 2027" */
   readonly period = input('');
+  /** Emits whether an option is open now. */
   readonly optionChange = output<boolean>();
 
   protected readonly cross = mdiClose;

@@ -21,6 +21,7 @@ import { askForChange, askForJson, isOutOfReach, throwIfRefused } from '../../co
 type Criteria = Record<string, unknown>;
 type FormObject = typeof planObject | typeof stockObject;
 
+/** What `ask` takes. Copies of answers are named after it. */
 type Question = [action: string, object: FormObject, parameters: Record<string, string>];
 
 function copyKeyOf(...[action, object, parameters]: Question): string {
@@ -33,6 +34,7 @@ const gridQuestion = (object: FormObject, criteria: Criteria): Question =>
     ? ['GET_PLAN', planObject, { DATA: JSON.stringify(criteria) }]
     : ['GET_STOCK', stockObject, { DATA: JSON.stringify({ ...criteria, force_save: 'N' }) }];
 
+/** "S" submitted, "A" approved, empty while the plan is worked on. */
 const planStatuses: readonly PlanStatus[] = ['', 'S', 'A'];
 /** The status of a plan after an action, where the suite does not tell it. A mere save changes nothing. */
 const statusAfter: Partial<Record<SavedFigures['action'], PlanStatus>> = { submit: 'S', approve: 'A' };

@@ -8,6 +8,7 @@ import { FigureCriteriaComponent, type LookupId } from './criteria.ts';
 import { FigureForm } from './figure-form.ts';
 import { stockDates, writtenDay } from './stock-dates.ts';
 
+/** The criteria of a sheet: `pos_code` and `stan_code` name a territory, `prd_code` a month. */
 const noCriteria = {
   pos_code: '',
   stan_code: '',

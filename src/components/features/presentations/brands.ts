@@ -19,6 +19,7 @@ export interface Brand extends OfferedBrand {
   isAllselected: boolean;
 }
 
+/** Whether a brand belongs to every presentation, so that the user cannot leave it out. */
 export const isFixed = ({ must_pitch }: Pick<Brand, 'must_pitch'>): boolean => must_pitch === 'Y';
 export const codeOf = ({ brand_code }: Pick<Brand, 'brand_code'>): string => brand_code.trim();
 export const fileTypeOf = ({ docType }: Pick<BrandContent, 'docType'>): string => docType.trim();
@@ -143,6 +144,7 @@ export function createFlow(PRES_FLOW: PresentationFlow['PRES_FLOW']): Presentati
   };
 }
 
+/** Codes of the filters in the list below. */
 export type Filter = 'sel1' | 'sel2' | 'sel3';
 export const filters: { value: Filter; text: string; matches: (brand: Brand) => boolean }[] = [
   { value: 'sel1', text: 'All brands', matches: () => true },

@@ -123,7 +123,7 @@ export class PresentationPreviewComponent {
       title: document.DOC_NAME,
       FILE_URL: '',
     }));
-    // The download empties its list, so it gets a copy.
+    // The download empties its list, so it gets a copy. It sets the `FILE_URL` of each document that is on the device.
     page.downloadInBatch([...documents], () => {
       // The user has left the preview.
       if (this.destroyRef.destroyed) return;

@@ -23,7 +23,7 @@ import { canPrint, printArea } from './print.ts';
 import { QrCodeComponent } from './qr-code.ts';
 import { WMSService } from './wms-service.ts';
 
-/** QR codes of a shipping notice, one for each line. Opened from a row, it shows the notice of that row. */
+/** QR codes of a shipping notice (ASN), one for each line. Opened from a row, it shows the notice of that row. */
 @Component({
   selector: 'asn-qr',
   imports: [MatButtonModule, MessageComponent, QrCodeComponent],
@@ -96,6 +96,7 @@ export class AsnQrComponent implements OnInit, PluginComponent {
   readonly pluginMetadata = input.required<PluginConfig>();
   readonly selected = output<unknown>();
 
+  /** Whether the form shows that asks for a notice, and the one that asks for the lines that need new codes. */
   protected readonly generateAsn = signal(true);
   protected readonly reGenerateAsn = signal(false);
   protected readonly jsonData = signal<ShippingCode[]>([]);

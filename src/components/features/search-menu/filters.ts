@@ -136,6 +136,7 @@ export function getAdvQuery(
 
 /** A built filter as the filter editor hands it over: one list for each part of the conditions. */
 export interface FilterRecord {
+  /** The name of the filter: all labels. */
   filterNameArrForExprMap: string;
   /** Labels. */
   filterNamesArrLst: string[];
@@ -145,8 +146,11 @@ export interface FilterRecord {
   promtValuOptArr: ('Value' | 'Prompt')[];
   /** A text, both ends of a BETWEEN, or the entries of an IN. */
   filterValueArrLst: (string | string[])[];
+  /** False for a condition that asks the user for its value. */
   isValueCheckBoxStatusArr: boolean[];
+  /** "And" or "Or", by which a condition is joined to the next one; empty for the last. */
   codtnValueArr: string[];
+  /** Types of the columns, by logical name. */
   fieldTypeMap: Record<string, string>;
   isDateArr: boolean[];
   /** Numbers of all rows, and the places of the rows that are followed by another one. */

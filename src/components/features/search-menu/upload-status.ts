@@ -36,6 +36,7 @@ export class UploadStatusComponent implements OnInit {
   protected readonly dateFormat = this.service.getDateFormat();
   protected readonly fromDate = signal(formatDate(new Date(), this.dateFormat));
   protected readonly responseData = signal<{ data: readonly BackgroundJob[] }>({ data: [] });
+  /** True once an answer has come for the chosen day. */
   protected readonly isUploadStatus = signal(false);
   protected readonly loading = new Attempt();
 

@@ -110,6 +110,7 @@ export class UserTaskComponent implements OnInit, PluginComponent {
   readonly pluginMetadata = input.required<PluginConfig>();
   readonly selected = output<unknown>();
 
+  /** Fields of the form. Those of the type "dd" are drop-down lists. */
   protected readonly fields = signal<UserTaskField[]>([]);
   protected readonly loading = new Attempt();
   protected readonly saveFailure = signal('');

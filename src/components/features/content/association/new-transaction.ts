@@ -45,6 +45,7 @@ export class NewTransaction {
     // The user has left the association meanwhile.
     if (this.isClosed) return;
     const { docId, docName, docType } = content;
+    // "@fromAng" tells the editor to take all these values, and to call the function below.
     const feedData = { ...readExtractedData(content), '@fromAng': 'true', docId, docName, docType };
     // The editor calls this function when it has saved, and removes it when it closes.
     const addNewTranfeed = (tranId: string) => void onSaved(tranId).finally(() => this.removeListener());

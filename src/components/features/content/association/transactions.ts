@@ -208,6 +208,7 @@ export class AssocTransactionsComponent implements OnInit {
 
   // The selection
 
+  /** Adds a transaction to the association, with all pages of the document. */
   changeSelection({ detail }: { detail: AssocTransaction }): void {
     if (this.association.getSelectedTranObjectsByTemmplet(detail)) return;
     this.status.set('loaded');

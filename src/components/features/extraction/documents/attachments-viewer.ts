@@ -36,8 +36,11 @@ export interface AttachmentRecord {
 /** The transaction whose documents are shown. */
 export interface AttachmentOwner {
   OBJ_NAME: string;
+  /** Key of the transaction. */
   REF_ID: string;
+  /** Code by which documents name its object: "S-ORD". */
   REF_SER: string;
+  /** Module of the suite; may be empty. */
   MODULE: string;
 }
 

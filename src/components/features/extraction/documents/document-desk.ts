@@ -173,6 +173,7 @@ export class DocumentDeskComponent {
         view.contains(pageSelection.anchorNode) &&
         view.contains(pageSelection.focusNode);
       if (!isInView && (!frameSelection || frameSelection.isCollapsed)) return;
+      // Only the label before the selected text is wanted, not all that stands before it on the line.
       page.processSelection.getLabelForSelection(false, (selection) => selection && this.selection.set(selection));
     }, selectionPause / 3);
   }

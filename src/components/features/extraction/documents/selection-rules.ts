@@ -87,6 +87,7 @@ export class SelectionRules {
     if (this.hasUnsaved) await this.SaveOrUpdateYML();
   }
 
+  /** Stores the rules as the company's template, which the suite keeps in the format YML. */
   async SaveOrUpdateYML(): Promise<void> {
     const { template, addSelectionLogArr } = this;
     if (!addSelectionLogArr.length) return this.notice.set('There is no selection to update.');

@@ -75,6 +75,7 @@ export class InvoiceTransactionComponent implements OnInit, PluginComponent {
     { initialValue: false },
   );
   protected readonly docDetails = signal<ShownDocument | null>(null);
+  /** True until a document is open. Then the user may choose one, or add one to the library. */
   protected readonly showAdd = computed(() => !this.docDetails());
   protected readonly isPdf = computed(() => kindOfAttachment(this.docDetails()?.type ?? '') === 'pdf');
   protected readonly data = signal<ExtractedData | null>(null);

@@ -7,11 +7,16 @@ import { keyOf, nameOf } from '../../../lookup/pophelp-service.ts';
 export interface EditorData {
   OBJ_NAME: string;
   OBJ_TYPE?: string;
+  /** Number of the form that the editor begins with. */
   STARTFORM: string;
+  /** Names the open editor to the suite, which holds the same order meanwhile. */
   EDITOR_ID: string;
+  /** "A" adds an order, "E" edits one, "V" only shows it. */
   EDIT_FLAG: string;
+  /** Key of the order; empty for a new one. */
   PK_VALUES: string;
   NO_OF_FORMS: string;
+  /** Code by which documents name the object: "S-ORD". */
   REF_SER: string;
 }
 
@@ -40,7 +45,7 @@ export class EditorPophelpService {
         FORM_NO: STARTFORM,
         EDITOR_ID,
         EDIT_FLAG,
-        PKVLAUE: PK_VALUES && `${PK_VALUES}:`,
+        PKVLAUE: PK_VALUES && `${PK_VALUES}:`, // the suite's own spelling
       },
     };
   }

@@ -90,7 +90,7 @@ export class OpenOrder {
   async open(compData: EditorData): Promise<void> {
     this.compData = this.popHelp.compData = compData;
     const { OBJ_NAME, OBJ_TYPE = '', PK_VALUES, EDIT_FLAG } = compData;
-    const PKVLAUE = PK_VALUES && `${PK_VALUES}:`;
+    const PKVLAUE = PK_VALUES && `${PK_VALUES}:`; // the suite's own spelling
     const [header, detail, lookups, itemChanges] = await Promise.all([
       page.askFormLayout(OBJ_NAME, 1),
       page.askFormLayout(OBJ_NAME, 2),
@@ -244,7 +244,10 @@ export class OpenOrder {
     if (headerValues.length) this.setValues(this.header()!, Object.fromEntries(headerValues));
   }
 
-  /** Asks the suite for the values that depend on a field. */
+  /**
+   * Asks the suite for the values that depend on a field. In place of a field, "itm_defaultedit" says that the user has
+   * entered the row.
+   */
   onItemChange({ formNo, domId }: TransactionRow, field: string): Promise<void> {
     const parameters = { FIELD_NAME: field, DOM_ID: String(domId) };
     return this.sendRows('ITEM_CHANGE', () => this.rowsOf(formNo), parameters);
@@ -292,6 +295,7 @@ export class OpenOrder {
   /** Removes lines from the order after the suite has accepted it. */
   async removeRows(rows: readonly TransactionRow[]): Promise<void> {
     if (!rows.length) return;
+    // A line may have no state yet. The suite deletes rows with the flag "D" by its action "DESELECT".
     const state = { selected: 'N', status: 'N', pkNames: [] };
     const deleted = rows.map((row) => ({ ...row, state: { ...state, ...row.state, updateFlag: 'D' } }));
     await this.sendRows('DESELECT', () => deleted, { EDITOR: 'MobWizard' });

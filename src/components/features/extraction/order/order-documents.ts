@@ -57,6 +57,7 @@ export class OrderDocuments {
       title: documentType,
       refId: this.refId,
       refSer: REF_SER,
+      // The document joins the order and the library.
       docLinkOpt: 'BOTH',
     };
     return addDocument(onAdded, configuration);

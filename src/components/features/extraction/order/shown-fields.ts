@@ -22,6 +22,7 @@ export class ShownFields {
   /** "A" adds an order, "E" edits one, "V" only shows it. */
   readonly editFlag = signal('V');
   readonly isReadOnly = computed(() => this.editFlag() === 'V');
+  /** Names of the closed groups. The one for discount schemes has many fields, and is closed at first. */
   private readonly closedGroups = signal<ReadonlySet<string>>(new Set(['schemes']));
 
   readonly groups = computed((): GroupBox[] => {
