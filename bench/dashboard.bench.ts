@@ -44,7 +44,7 @@ const metadata: ReportMetadata = {
 
 const place = document.createElement('div');
 
-/** The server answers at once; what it has answered before is kept, as on a device. */
+/** Signs a user in. The page itself answers his requests for the dashboard and its rows, at once. */
 async function prepare(): Promise<void> {
   const { fetch } = globalThis;
   const answers: [string, string][] = [

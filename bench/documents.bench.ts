@@ -46,7 +46,7 @@ async function drawFirstPage(): Promise<void> {
   await document.loadingTask.destroy();
 }
 
-/** Each document of an order in its turn, as a reader opens and closes them. */
+/** Opens and closes the documents of an order in turn. Returns the kilobytes that each leaves behind. */
 async function memoryKept(): Promise<number> {
   const suite = startSuite();
   suite.signIn('MAYA');

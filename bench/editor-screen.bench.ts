@@ -27,7 +27,7 @@ export const rows: BenchRow[] = [
       return leftOver(async () => {
         await openAndClose();
         suite.requests.length = 0;
-        // The company keeps what is open.
+        // The stand-in keeps the order that the editor has opened, which would count as memory of the app.
         suite.company.openEditors.clear();
       });
     },

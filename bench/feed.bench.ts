@@ -13,7 +13,7 @@ import type { WallToWallPanel } from '../src/widgets/index.ts';
 import { leftOver } from './left-over.ts';
 import type { BenchRow } from './row.ts';
 
-/** A company without a network between, which answers so many rows at once. */
+/** Signs in at a stand-in in the page, which answers without delay. Feeds load `pageSize` rows at once. */
 async function signIn(pageSize: number): Promise<TestSuite> {
   const suite = startSuite();
   suite.signIn('MAYA');

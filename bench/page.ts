@@ -1,5 +1,6 @@
 import type { BenchRow } from './row.ts';
 
+// The page that `scripts/bench.mjs` opens for each row, and whose functions it calls.
 const files = import.meta.glob<{ rows: BenchRow[] }>('./*.bench.ts');
 
 const median = (times: number[]) => times.toSorted((one, other) => one - other)[Math.floor(times.length / 2)]!;

@@ -35,7 +35,7 @@ const sheet: StockSheet = {
     ...Array.from({ length: 4 }, (_, index) => ({ ROW_ID: `T${index}`, NAME: 'Total' })),
   ],
 };
-/** The form offers figures that are not saved yet. */
+/** Figures that were typed and not saved. The form lists them, and opens their grid with one press. */
 let unsavedFigures: unknown = {
   C1: { title: 'A shop', criteria: { ...criteria, ...days }, figures: { I0: { STOCK: '1' } } },
 };

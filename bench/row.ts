@@ -2,7 +2,11 @@
  * A measured figure. The page of the bench runs the functions, each row in a page of its own.
  * `ours` and `baseline` take turns; their median times give the ratio.
  */
-export type BenchRow = { name: string; limit: number } & (
+export type BenchRow = {
+  name: string;
+  /** The highest ratio that is good enough; for a `figure`, its highest value. */
+  limit: number;
+} & (
   | {
       /** Before everything, untimed. */
       prepare?(): unknown;

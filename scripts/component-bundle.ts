@@ -46,6 +46,7 @@ export function componentBundle(): (Plugin | Promise<Plugin[]>)[] {
 }
 
 type Exports = Record<string, { default?: string }>;
+/** Returns the names by which code can import a package and its parts: "@angular/cdk/overlay". */
 function entriesOf(name: string): string[] {
   const { exports } = JSON.parse(readFileSync(here(`../node_modules/${name}/package.json`), 'utf8')) as {
     exports: Exports;
@@ -63,7 +64,10 @@ export const componentPackages = [
   ...entriesOf('@angular/material'),
 ];
 
-/** For unit tests. The compiler takes a second to load, so it comes with the first file that needs it. */
+/**
+ * Compiles components for unit tests, in place of `componentBundle()`. The compiler takes a second to load, so it comes
+ * with the first file that needs it.
+ */
 export function componentCompiler(): Plugin[] {
   type Compile = (code: string, id: string) => Promise<{ code: string }>;
   let compile: Promise<Compile> | undefined;

@@ -1,3 +1,4 @@
+// The build of `src/veltoriaExt`: a script that other pages load to show documents of the suite.
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { extname } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -7,7 +8,7 @@ import { singleIcons } from './single-icons.ts';
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 const entry = here('../src/veltoriaExt/index.ts');
 
-/** A part of a selector, as the translator of sheets hands it over. */
+/** A part of a selector, as Lightning CSS describes it. */
 interface Part {
   type: string;
   kind?: string;
@@ -16,12 +17,14 @@ interface Part {
   selectors?: Part[][];
 }
 
-/** Mark the module's widgets in a page that is not its own. */
+/** The class and the id of the elements that contain the module's widgets. */
 const marks: Part[] = [
   { type: 'class', name: 'veltopluginext' },
   { type: 'id', name: 'customAlertBox' },
 ];
+/** Matches these elements. */
 const roots: Part = { type: 'pseudo-class', kind: 'where', selectors: marks.map((mark) => [mark]) };
+/** Matches these elements and all that they contain. */
 const inside: Part = {
   type: 'pseudo-class',
   kind: 'where',
@@ -31,7 +34,10 @@ const inside: Part = {
   ]),
 };
 
-/** A rule's subject must stand in one of the module's widgets. What is said of the page's root holds for them alone. */
+/**
+ * Limits a rule to the module's widgets, so that the page around them keeps its look. A rule for `:root` holds for the
+ * elements that contain them.
+ */
 function keepInside(selector: Part[]): Part[] {
   const [first, ...more] = selector;
   if (!more.length && first?.type === 'pseudo-class' && first.kind === 'root') return [roots];
@@ -40,7 +46,7 @@ function keepInside(selector: Part[]): Part[] {
   return selector.toSpliced(pseudo < 0 ? selector.length : pseudo, 0, inside);
 }
 
-/** Sheets come with the code that needs them, so that the page has nothing to link. */
+/** Turns each imported sheet into code that adds it to the page, so that the page has no sheet to link. */
 function sheetsInside(): Plugin {
   const [prefix, ending] = ['\0sheet:', '.js'];
   const sheet = here('../src/veltoriaExt/look/sheet.ts');
@@ -61,9 +67,10 @@ function sheetsInside(): Plugin {
 }
 
 /**
- * What a page loads. It works as a classic script and as a module, and starts the module once, however often and under
- * whatever address the page asks for it. A classic script from another origin has no base for a relative address, so it
- * makes an absolute one. The shell fires "deviceready" once, perhaps before the module has loaded: the loader notes it.
+ * The text of `veltoriaExt.js`, which a page loads. It works as a classic script and as a module, and starts the module
+ * once, however often and under whatever address the page asks for it. A classic script from another origin has no
+ * base for a relative address, so it makes an absolute one. The shell fires "deviceready" once, perhaps before the
+ * module has loaded: the loader notes it.
  */
 const loader = (file: string) => `{
   window.veltoriaExtServices ??= new Promise((resolve) => document.addEventListener('deviceready', resolve));
@@ -125,8 +132,8 @@ export const allowOrigins: Connect.NextHandleFunction = (request, response, next
 };
 
 /**
- * Builds the extension module beside the app: a script for pages that are none of the app's. The development server
- * builds it anew whenever a page loads it, as its sheets are others than the app's.
+ * Builds the extension module beside the app. The development server builds it anew whenever a page loads it, because
+ * the module's sheets are translated in another way than those of the app.
  */
 export function extensionModule(): Plugin {
   const trialDir = here('../.cache/extension');

@@ -25,16 +25,20 @@ const floors = [
 ];
 const floorOf = (folder) => floors.findIndex((floor) => floor.includes(folder));
 
-/** The document engine: it knows the page around it only by its `Surroundings`, so that other bodies can host it. */
+/**
+ * The document engine: it knows the page around it only by its `Surroundings`, so that other programs than the app can
+ * use it.
+ */
 const engine = ['plugins/core', 'plugins/documents', 'plugins/attachments', 'plugins/usage'];
 const engineBasis = ['base', 'contract', 'kit', 'media', 'styles/icons', 'bridges'];
 
-/** Bodies of their own beside the app, each with the folders that it shares with it. Nothing imports them. */
-const bodies = {
+/** Programs of their own beside the app, each with the folders that it shares with the app. Nothing imports them. */
+const programs = {
   components: ['base', 'contract', 'media'],
   veltoriaExt: ['base', 'contract', 'kit', 'media', 'styles/icons', 'bridges', 'storage', ...engine],
 };
 
+/** What `innerFloorsOf` has read, by folder. */
 const inner = new Map();
 
 /**
@@ -47,7 +51,10 @@ function innerFloorsOf(folder) {
   return inner.get(folder);
 }
 
-/** Returns the fault of an import inside one folder; undefined for a correct one. */
+/**
+ * Returns the fault of an import inside one folder; undefined for a correct one. The two lists are the paths of the
+ * importing and the imported file in it. A file that stands in the folder itself has nothing `behind` its name.
+ */
 function innerFaultOf(folder, [from, ...behind], [to, ...others], isType) {
   const floors = innerFloorsOf(folder);
   if (!floors || !behind.length || from === to || (isType && !others.length)) return;
@@ -63,8 +70,8 @@ export function faultOf(file, target, isType = false) {
   const to = relative(source, target).split(sep);
   if (from[0] === '..' || to[0] === '..') return;
   if (from[0] === to[0]) return innerFaultOf(from[0], from.slice(1), to.slice(1), isType);
-  if (bodies[to[0]]) return `"${to[0]}" is a body of its own: the page finds it on the window`;
-  const shared = bodies[from[0]];
+  if (programs[to[0]]) return `"${to[0]}" is a program of its own: the page finds it on the window`;
+  const shared = programs[from[0]];
   const isAmong = (folders) => folders.some((folder) => `${to.join('/')}/`.startsWith(`${folder}/`));
   if (shared && !isAmong(shared)) return `"${from[0]}" shares ${shared.join(', ')} with the app, not "${to.join('/')}"`;
   if (engine.includes(`${from[0]}/${from[1]}`) && !isAmong(engineBasis))
@@ -75,7 +82,7 @@ export function faultOf(file, target, isType = false) {
   if (low === high) return `the features "${from[0]}" and "${to[0]}" do not import each other: open a screen by name`;
   const behind = to.slice(1);
   if (features.includes(behind[0]) && behind[0] !== from[0]) return `${to.join('/')} is there for "${behind[0]}" alone`;
-  // bridges and widgets have an index.ts for each body in them.
+  // The folders in a floor may have an index.ts, too: `bridges/native/index.ts`.
   if (behind.length && behind.at(-1) !== 'index.ts') return `import the index.ts of "${to[0]}", not ${to.join('/')}`;
 }
 

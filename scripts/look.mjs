@@ -1,5 +1,6 @@
 // node scripts/look.mjs [ADDRESS [FOLDER [DEVICE]]]
-// Takes every main screen on every device, or on one: the roads of looks/ with a picture wherever they say so.
+// Takes every main screen on every device, or on one. Each file in looks/ is a road: it walks through some screens of
+// the app, and calls `look` for each picture.
 // node scripts/look.mjs ADDRESS PICTURE.png [DEVICE] [STEPS.mjs]
 // Takes one page as a device shows it. A steps file exports `default async (page) => …` for what comes first.
 import { mkdirSync, readdirSync } from 'node:fs';

@@ -22,7 +22,7 @@ function isInstalled() {
   );
 }
 
-/** Installs the packages that package-lock.json names, where others are there or none. */
+/** Installs the packages that package-lock.json names, unless exactly these are there. */
 export function ensurePackages() {
   const [major, minor] = process.versions.node.split('.').map(Number);
   if (major < 20 || (major === 20 && minor < 19)) {
@@ -108,8 +108,8 @@ function findWebKit() {
 }
 
 /**
- * Path of WebKit's browser, for the roads that iPhones and Safari must walk. Debian's packages are installed where they
- * are missing. Null on other systems, which is said.
+ * Path of WebKit's browser, which stands for iPhones and Safari in tests and pictures. Debian's packages are installed
+ * where they are missing. Null on other systems, with a warning.
  */
 export function ensureWebKit() {
   const found = findWebKit();

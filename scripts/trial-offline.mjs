@@ -61,6 +61,7 @@ function isRefused(body) {
   return fileIds.indexOf(id) % 10 === 9;
 }
 
+/** Answers a request of the page. By chance, some get no answer, an error or a foreign page. */
 async function answer(route) {
   const request = route.request();
   const url = new URL(request.url());
@@ -195,7 +196,9 @@ const readArrived = async () => {
 };
 
 const start = performance.now();
+/** Orders that were reported as saved. */
 const safe = [];
+/** The order that gets documents without a network, and those that were reported as saved. */
 const savedOrder = 'SO-1002';
 const safeFiles = [];
 const faults = [];

@@ -1,7 +1,7 @@
 import { ChartView, type ChartKind, type Drawing } from '../../src/media/index.ts';
 import '../../src/styles/sheets/common.css';
 
-// Each kind of chart as both bodies draw it.
+// Each kind of chart as the app and the component bundle draw it.
 const labels = ['North', 'South', 'East', 'West'];
 const series = [
   { label: 'This year', data: [12400, 8200, 6100, 9800] },

@@ -1,14 +1,15 @@
 import { answerInBrowser } from '../../src/bridges/native/stand-in/index.ts';
 
-type Told = ((value: unknown) => void) | null | undefined;
+type Callback = ((value: unknown) => void) | null | undefined;
 
+/** Error codes of the device's file transfer. */
 const [notFound, connectionLost] = [1, 3];
 
 /**
  * Plays the device's own file transfer: it reports progress, and at last the server's answer. An answer with an error
  * status is a failure, whose code says that something was not found.
  */
-export async function uploadAsDevice(success: Told, error: Told, args: unknown[]): Promise<void> {
+export async function uploadAsDevice(success: Callback, error: Callback, args: unknown[]): Promise<void> {
   const [source, target, key, fileName, , parameters] = args as [string, string, string, string, string, object];
   const fail = (code: number, status: number | null = null, body: string | null = null) =>
     error?.({ code, source, target, http_status: status, body, exception: null });

@@ -12,6 +12,9 @@ import {
   type PagedTable,
 } from '../../src/widgets/index.ts';
 
+// Screens that open each other, each with a pager and a footer whose buttons open all kinds of popups.
+
+/** A table of which the pager shows one page. */
 class Rows implements PagedTable {
   start = 0;
   pageSize = 20;

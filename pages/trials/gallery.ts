@@ -6,8 +6,9 @@ import '../../src/home/slide-menu/slide-menu.css';
 import '../../src/signin/forms/sign-in.css';
 
 /**
- * The style classes on sample elements. The page shows itself once more in a window of the chosen size, as the chosen
- * device and theme: sheets never leave a page. gallery.html?scene=menu&device=iPad&theme=Red shows one scene alone.
+ * Choices for this page, which shows the style classes on sample elements. Each change loads the page once more in a
+ * frame of the chosen size, because a page cannot drop the sheets of another device or theme.
+ * gallery.html?scene=menu&device=iPad&theme=Red shows one scene alone.
  */
 const choices = {
   scene: ['screen', 'menu', 'buttons', 'pictures', 'fields', 'signin', 'popups', 'classes'],

@@ -36,7 +36,7 @@ import {
   type LookupSettings,
 } from '../../src/widgets/index.ts';
 
-/** Every input in each of its states. */
+// This page shows every input in each of its states.
 const state = VeltoGlobal.getInstance();
 const deviceClass = deviceClassOf(navigator);
 setDeviceDetails('Android', deviceClass, '14');

@@ -8,6 +8,9 @@ import { openAttachments } from '../../src/plugins/host/index.ts';
 import { chooseTheme } from '../../src/styles/index.ts';
 import { WallToWallPanel } from '../../src/widgets/index.ts';
 
+// The page of `npm run trial:offline`, which calls the functions on its window. With "#screen" in its address, it shows
+// the sync screen.
+
 interface TypedOrder extends Record<'order_date' | 'terms' | 'reference' | 'cust_code' | 'remarks', string> {
   lines: { item_code: string; qty: string }[];
   /** Contents of its documents. */

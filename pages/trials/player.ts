@@ -4,7 +4,7 @@ import { h } from '../../src/kit/index.ts';
 
 const types: Record<string, string> = { pdf: 'application/pdf', png: 'image/png', jpg: 'image/jpeg', mp4: 'video/mp4' };
 
-/** Shows a document from the file that lies on the device. Archives are named only. */
+/** Shows a document from its file on the device; of an archive only the size. */
 async function draw({ FILE_PATH, FILE_TYPE_ATTACH }: FlowDocument): Promise<HTMLElement> {
   const content = (await answerInBrowser('DeviceFiles', 'read', [FILE_PATH.slice(1)])) as ArrayBuffer | null;
   if (!content) return h('p', { role: 'alert' }, `There is no file ${FILE_PATH}`);
@@ -17,7 +17,7 @@ async function draw({ FILE_PATH, FILE_TYPE_ATTACH }: FlowDocument): Promise<HTML
   return h('p', {}, `${content.byteLength} bytes`);
 }
 
-/** Plays the native shell's player: one document after another, over the app. */
+/** Stands in for the native shell's player: shows one document after another, over the app. */
 export async function playPresentation(text: string): Promise<void> {
   const { PRES_FLOW } = JSON.parse(text) as PresentationFlow;
   const slides = PRES_FLOW.BRANDS.flatMap((brand) => brand.DOCS.map((document) => ({ brand, document })));

@@ -11,12 +11,11 @@ import { h } from '../../src/kit/index.ts';
 import { uploadAsDevice } from './file-transfer.ts';
 import { playPresentation } from './player.ts';
 
-/**
- * Plays the native shell: signs the user in, hosts the start page without its sign-in, answers the device services
- * and calls what the page offers on its window.
- */
+// This page stands in for the native shell: it signs the user in, shows the start page without its sign-in in a frame,
+// answers the device services, and calls the functions that the start page offers on its window.
+
 type AppWindow = Window & Record<string, unknown>;
-type Told = ((value: unknown) => void) | null;
+type Callback = ((value: unknown) => void) | null;
 
 const user = { USER: 'MAYA', conApplNm: 'SFA', hostUrl: location.origin };
 const log = h('output', { 'aria-label': 'Log' });
@@ -44,7 +43,8 @@ async function signIn(): Promise<void> {
   );
 }
 
-function exec(success: Told, error: Told, service: string, action: string, args: unknown): void {
+/** Answers a call of the app to a device service, as the bridge of a shell does. */
+function exec(success: Callback, error: Callback, service: string, action: string, args: unknown): void {
   tell(`${service}.${action}`);
   if (service === 'NativeSession')
     void signIn().then(() => (app().setVeltoConstant as (json: string) => void)(JSON.stringify(user)));
@@ -81,7 +81,7 @@ async function startApp(): Promise<void> {
     h('div', { id: 'datamodel_info', hidden: true }, JSON.stringify(user)),
   );
   Object.assign(app(), { cordova: { exec }, _getHostURL: () => location.origin, setNativeHeader });
-  // Written into the frame, the page keeps the address of this one, and with it the switches for trials.
+  // A page that is written into the frame has the address of this one, with its parameters for trials.
   const { contentDocument } = frame;
   frame.addEventListener('load', () => contentDocument!.dispatchEvent(new Event('deviceready')));
   contentDocument!.open();
@@ -102,6 +102,7 @@ function handOver(texts: NativeHandOver): [entry: string] {
   return ['openNativeApplication'];
 }
 
+/** What the shell may call: each a function of the app's window, with its arguments. */
 const calls: Record<string, () => [entry: string, ...args: unknown[]]> = {
   Open: () => ['openTransactionGWT', 'ID9', objName.value, objType.value, title],
   'Open by name': () => ['openMenuObject', objName.value],

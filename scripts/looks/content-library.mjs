@@ -26,7 +26,7 @@ export default async function contentLibrary(page, look) {
   await page.locator('canvas').nth(1).waitFor();
   await look('pages of a document');
   await press('Back');
-  // Roads of other devices find the document as it was.
+  // Other devices walk here at the same time, and expect the document as it was.
   await press('Remove SO-1140');
   await press('Close');
   await look('library by association');

@@ -5,6 +5,7 @@ import signIn from '../sign-in.mjs';
 export default async function extraction(page, look) {
   const press = (name) => page.getByRole('button', { name, exact: true }).filter({ visible: true }).last().click();
   await signIn(page);
+  /** Shows one side of a form with a document. A wide screen shows both, and has no button for it. */
   const turnTo = async (name) => {
     const button = page.getByRole('button', { name, exact: true }).filter({ visible: true });
     if (await button.count()) await button.first().click();

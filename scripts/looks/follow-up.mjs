@@ -12,7 +12,7 @@ export default async function followUp(page, look) {
   await look('follow-up actions');
   await press('Add');
   await page.getByRole('textbox', { name: 'What to do' }).fill('Ask how the delivery was');
-  // Roads of other devices add lines at the same time.
+  // Other devices add lines at the same time.
   const line = 10 + Math.floor(Math.random() * 1e6);
   await page.getByRole('spinbutton', { name: 'Line' }).fill(String(line));
   await look('follow-up action');

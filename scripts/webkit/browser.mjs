@@ -1,4 +1,4 @@
-// WebKit, the engine of iPhones and of Safari, behind the calls of playwright-core that roads and flows use.
+// WebKit, the engine of iPhones and of Safari, behind the calls of playwright-core that scripts/looks and flows use.
 // Debian's MiniBrowser runs on a display of its own, and its driver speaks plain WebDriver.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';

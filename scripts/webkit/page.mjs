@@ -1,4 +1,4 @@
-// A page in WebKit with the calls of playwright-core that roads and flows use.
+// A page in WebKit with the calls of playwright-core that scripts/looks and flows use.
 import { writeFile } from 'node:fs/promises';
 import { installer, selectors } from './selectors.mjs';
 
