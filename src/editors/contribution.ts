@@ -4,9 +4,9 @@ import { prepareLaidAside, getTitlesLeftElsewhere, resumeLaidAside } from './tra
 import type { EditorStart } from './transaction/types.ts';
 
 /**
- * Opens the user's unfinished transactions again: those that were open when his session ended, and those that were when
- * the app ended. They lie below a screen that a notification or the shell has opened meanwhile. Transactions of another
- * application or site are only named.
+ * Opens the user's unfinished transactions again: those that were open when his session ended ("laid aside"), and those
+ * that were open when the app ended. They lie below a screen that a notification or the shell has opened meanwhile.
+ * Transactions of another application or site are only named.
  */
 async function resumeAll(): Promise<void> {
   const state = VeltoGlobal.getInstance();

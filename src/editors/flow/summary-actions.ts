@@ -34,12 +34,14 @@ export const getSummaryForm = ({ details }: OpenTransaction): number => details.
 /** Largest number of buttons that have room beside Close. */
 const mostButtons = 5;
 
+/** The actions that have a button in the summary, each with its kind. Those that only show the record have none. */
 export function getSummaryActions(transaction: OpenTransaction, isWaiting: boolean): [ActionInfoBean, ActionKind][] {
   const actions: [ActionInfoBean, ActionKind][] = [];
   for (const action of transaction.details.getActions(getSummaryForm(transaction))) {
     const kind = getActionKind(action);
     // The server does not know a waiting transaction, so it cannot run actions on it.
     const isPossible = !isWaiting || kind === 'begin' || kind === 'remove';
+    // While a waiting transaction is changed, the action "N" for a new one is not offered.
     const isNew = action.id.trim().toUpperCase() === 'N';
     const isRefused = kind === 'begin' && isNew && transaction.offline?.isInOfflineEdit;
     if (kind && kind !== 'view' && isPossible && !isRefused) actions.push([action, kind]);

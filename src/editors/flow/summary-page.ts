@@ -133,7 +133,7 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
   private readonly actionsByKind: Record<ActionKind, (action: ActionInfoBean) => unknown> = {
     begin: () => this.startEditor('A'),
     open: () => this.startEditor('E', this.saved.tranId),
-    view: () => {},
+    view: () => {}, // has no button
     download: async (action) => {
       await downloadRecord(action, this.screen.transaction.objName, this.saved.tranId);
       this.notice.textContent = `${action.title.trim()}: done`;
@@ -198,7 +198,7 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
     const { offline } = this.screen.transaction;
     if ((await this.performServiceAction(action)) === null) return;
     if (offline?.isStored) {
-      // The device's summary of today must no longer count the transaction.
+      // "D" means deleted: the device's summary of today must no longer count the transaction.
       syncTodaysDashboard(offline, offline.forms, 'D');
       void deviceValue('LAST_TRANS_XML').remove();
     }

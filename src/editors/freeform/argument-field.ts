@@ -9,7 +9,11 @@ interface ArgumentSettings extends FieldSettings {
   createPart(settings: TextSettings): InputField;
 }
 
-/** A list of argument types with the inputs of the chosen one beside it: several values, a range, or none. */
+/**
+ * A field that asks, for instance, for the sites that a report is about. The user first chooses a type of argument from
+ * a list. The inputs of this type stand beside it: one for several values, two for a range, or none. The value has the
+ * type in front: "site_code_range=S001,S004".
+ */
 export class ArgumentField extends InputField<HTMLSelectElement, ArgumentSettings> {
   declare private parts: InputField[] | undefined;
   declare private shownType: string;

@@ -52,9 +52,9 @@ export class AttachmentField extends InputField<HTMLDivElement, AttachmentSettin
         onViewed: (document, since) => this.onViewed(document, since),
       });
       this.onDispose(() => plugin.dispose());
-      // The server does not have the documents of a new record that the device keeps.
-      const isNew = this.value ? !transaction.key && transaction.offline : !this.recordKey;
-      const part = readOnly ? plugin.getViewUI() : isNew ? plugin.getAddUI() : plugin.getEditUI();
+      // Documents are loaded only if the server has some. It has none of a new record that the device keeps.
+      const hasNoneYet = this.value ? !transaction.key && transaction.offline : !this.recordKey;
+      const part = readOnly ? plugin.getViewUI() : hasNoneYet ? plugin.getAddUI() : plugin.getEditUI();
       this.control.replaceChildren(part.element);
     } catch (error) {
       tellFailure(error);
@@ -69,7 +69,7 @@ export class AttachmentField extends InputField<HTMLDivElement, AttachmentSettin
       REF_SERIES: refSeries,
       REF_ID: this.refId,
       IS_HOSTED_MODE: VeltoGlobal.getInstance().isHostedMode(),
-      PLUGIN_MODE: 'AUTO',
+      PLUGIN_MODE: 'AUTO', // the user chooses one of the suite's types of documents
       MIN_REQUIRED: Number(minAttachments) || 0,
       MAX_ALLOWED: Number(maxAttachments) || 0,
       REMOVE_DELETED: removeDeleted === 'N' ? 'N' : 'Y',

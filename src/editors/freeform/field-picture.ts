@@ -2,7 +2,7 @@ import { h } from '../../kit/index.ts';
 import { recordPictureAddress, type InputField } from '../../widgets/index.ts';
 import type { RowOwner } from './inputs.ts';
 
-/** Adds a picture of the record that a field's value stands for. It stays hidden if the suite has none. */
+/** Adds a picture of the record that a field's value names, of the object `thumbObj`. Without one, nothing shows. */
 export function addFieldPicture(input: InputField, { transaction }: RowOwner, thumbObj: string): void {
   const picture = h('img', { class: 'customMenuImage customImgEditor', alt: '', hidden: true });
   let shown = '';

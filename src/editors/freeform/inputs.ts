@@ -39,6 +39,7 @@ import { createWeighField } from './weigh-field.ts';
 export interface RowOwner {
   readonly transaction: OpenTransaction;
   readonly formNo: number;
+  /** Number of the row in its form. */
   readonly domId: number;
   /** Reads and writes the values of the fields. */
   readonly host: FieldHost;
@@ -81,7 +82,10 @@ const text: InputFactory = (settings, field, owner) => {
 
 const byType: Partial<Record<DataType, InputFactory>> = { number, decimal: number, date, datetime: dateAndTime };
 
-/** Inputs by edit style. Fields of other styles get an input by their type of data, or else a text field. */
+/**
+ * Inputs by edit style. Fields of other styles get an input by their type of data, or else a text field. Some styles
+ * read a setting from `format`: "steps" the number of pieces in a pack, "weigh" the code of the weighing machine.
+ */
 const byStyle: Partial<Record<EditStyle, InputFactory>> = {
   textarea: (settings) => new VeltoTextBox({ ...settings, multiline: true }),
   checkbox: (settings) => new VeltoCheckBox(settings),

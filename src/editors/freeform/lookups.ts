@@ -34,11 +34,12 @@ export function lookupOf(
     return {
       path: autoSearchPath(request, typed),
       storageKey: copyKeyOf('AUTO_SEARCH_POPHELP', request),
-      sourceMode: 'S',
+      sourceMode: 'S', // asks the server even if the device has an answer
     };
   };
   return {
     definition,
+    // Only with "?" does the server search for a typed text. Other lookups always give their whole list.
     query: definition.sqlStr === '?' ? search : undefined,
     list(renewed) {
       const request = requestOf(owner, field, definition);

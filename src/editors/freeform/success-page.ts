@@ -14,6 +14,7 @@ export async function showSuccessPage(screen: EditorScreen, { dataXml }: Finishe
   const saved = h('input', { type: 'hidden', name: 'responseString', value: dataXml });
   const request = h('form', { method: 'post', action: address, target: name, hidden: true }, saved);
   const leave = () => screen.leave();
+  // Slot 2 of the footer and the header is on the left.
   const footer = new NavigationGrid(3);
   footer.setWidget(
     h('button', { type: 'button', class: 'deselectButtonIcon prevButtonIcon icon-back', onclick: leave }, 'Back'),

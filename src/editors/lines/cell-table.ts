@@ -35,6 +35,7 @@ export class CellTable extends Panel {
   private readonly fault = h('p', { class: 'gridFault', role: 'alert' });
   private readonly formNo: number;
 
+  /** `cards` makes the buttons that delete rows; `open` opens a row's page. */
   constructor(
     private readonly transaction: OpenTransaction,
     private readonly cards: LineCards,

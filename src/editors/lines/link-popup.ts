@@ -24,6 +24,7 @@ export async function showLinkPopup(objName: string, additionalInfo: string): Pr
     const content = h('div', { class: 'line-info' });
     await showMarkup(content, markup);
     const kind = VeltoGlobal.getInstance().deviceType === 'Tablet' ? 'Tablet' : 'Mobile';
+    // With a close button, and modal.
     const popup = new VeltoPopupPanel(true, false, '', true);
     popup.container.classList.add(`link-popupcontainer-velto${kind}`);
     popup.setContent(content);

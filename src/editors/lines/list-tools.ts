@@ -68,6 +68,7 @@ export class ListTools extends Panel implements RowList {
     this.filter?.onRowsChange();
   }
 
+  /** Adds the user's filter. Its choice is remembered as long as `owner` lives. */
   private async addFilter(owner: object): Promise<void> {
     this.filter = await createRowFilter(this, owner).catch(() => undefined);
     if (!this.filter || this.disposed) return;

@@ -9,6 +9,7 @@ export interface AfterScan {
   save(): void;
 }
 
+/** A scan adds a line ("entry"), or fills in one that is in the list already ("check"). */
 type Mode = 'entry' | 'check';
 const modes: [Mode, string][] = [
   ['entry', 'Enter'],

@@ -23,8 +23,9 @@ export function findChoices(screen: EditorScreen): Choice[] {
   const { transaction } = screen;
   const { data, details, isReadOnly, key, start, pages } = transaction;
   const { formNo, domId } = pages.current;
-  const isOwnRow = !pages.isAtMainForm && domId > 0;
-  const formActions = isReadOnly || isOwnRow ? [] : details.getActions(formNo).filter(({ metName }) => metName);
+  const isRowOfList = !pages.isAtMainForm && domId > 0;
+  // Actions with a method offer rows from which the user fills the form.
+  const formActions = isReadOnly || isRowOfList ? [] : details.getActions(formNo).filter(({ metName }) => metName);
   const { values = {} } = data.getRow(formNo, domId) ?? {};
   const record = { details, key, values };
   const isRecordViewed = isReadOnly && formNo === 1 && key !== '';

@@ -6,6 +6,7 @@ import { compileRowTitle } from '../../widgets/index.ts';
 /** Lets the user choose among rows. Resolves to none when he chooses none. */
 export function chooseRows(title: string, rows: TransactionRow[], details: ObjDetails): Promise<TransactionRow[]> {
   return new Promise((resolve) => {
+    // With a close button, and modal.
     const popup = new VeltoPopupPanel(true, false, '', true);
     popup.container.classList.add('editor-offer');
     const drawTitle = compileRowTitle(details, rows[0]?.formNo ?? 1);

@@ -228,6 +228,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
   private hasRoomForList(): boolean {
     const { details, pages } = this.current;
     const { domId, formNo } = pages.current;
+    // A form of the type "F" has a page of fields and no list.
     return domId > 0 && details.getTabType(formNo) !== 'F' && this.content.element.clientWidth >= wideContent;
   }
 
@@ -260,8 +261,8 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     const { details, isReadOnly, pages } = transaction;
     const { isAtMainForm } = pages;
     const { formNo, domId } = pages.current;
-    const isOwnRow = !isAtMainForm && domId > 0 && !isReadOnly;
-    const isOwnList = this.page instanceof LineList && !isReadOnly;
+    const isEditedRow = !isAtMainForm && domId > 0 && !isReadOnly;
+    const isEditedList = this.page instanceof LineList && !isReadOnly;
     const isSelecting = !isAtMainForm && transaction.selection.isOpen;
     const choices: Choice[] = isSelecting ? [] : findChoices(this);
     // The server decides which taxes there are, so the user can neither add nor delete them.
@@ -270,10 +271,10 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     const mayEdit = isAtMainForm && isReadOnly && !this.isViewOnly && details.may('E');
     this.pageButtons.clear();
     const header = this.pageButtons.create([
-      [2, 'Cancel', isOwnRow, () => this.cancelRow()],
+      [2, 'Cancel', isEditedRow, () => this.cancelRow()],
       [2, 'Cancel', isSelecting, () => this.cancelSelection()],
-      [2, 'Back', !isAtMainForm && !isOwnRow && !isSelecting, () => transaction.pages.close()],
-      [1, 'Done', isOwnRow, () => this.runStep(() => transaction.rows.save())],
+      [2, 'Back', !isAtMainForm && !isEditedRow && !isSelecting, () => transaction.pages.close()],
+      [1, 'Done', isEditedRow, () => this.runStep(() => transaction.rows.save())],
       [1, 'Done', isSelecting, () => this.runStep(() => transaction.selection.done())],
       [1, 'Edit', mayEdit, () => this.runStep(() => this.begin('E', transaction.key))],
     ]);
@@ -290,8 +291,8 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
       }));
       const footer = this.pageButtons.create([
         [2, 'Previous', hasPrevious, () => this.runStep(() => transaction.mainForms.previous(), false)],
-        [2, 'Delete', isOwnRow && !isTax, () => this.deleteRow()],
-        [3, 'Add', isOwnList && !isTax, () => this.runStep(() => (this.page as LineList).addLine())],
+        [2, 'Delete', isEditedRow && !isTax, () => this.deleteRow()],
+        [3, 'Add', isEditedList && !isTax, () => this.runStep(() => (this.page as LineList).addLine())],
         [3, 'Select', maySelect, () => this.runStep(select)],
         [3, 'More', menuEntries.length > 0, (button) => offerOptions(button, menuEntries)],
         [1, 'Next', hasNext, () => this.runStep(() => transaction.mainForms.next())],
@@ -309,7 +310,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
       if (maySelect && menuChoices.length && bar.isWrapped)
         drawFooter(false, [{ title: 'Select', run: select }, ...menuChoices]);
     };
-    drawFooter(isOwnList && mayChoose, choices);
+    drawFooter(isEditedList && mayChoose, choices);
     this.pageButtons.ignoreEarlyTaps(this.abortButton, this.backButton);
   }
 
@@ -444,7 +445,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     else this.goBack();
   }
 
-  /** On a phone the way back from a record that is only viewed leads to the list of its object. */
+  /** On a phone, Back leads from a transaction (type "T") that is only viewed to the list of its object. */
   override onBack(): void {
     if (this.isProcessRunning) return this.leaveRunning();
     const { objType, mode } = this.object;

@@ -38,6 +38,7 @@ export class FormHeader extends Widget {
       ? 'Select'
       : (details.getForm(pages.current.formNo)?.title ?? '');
     const { clientImgPath: path, objType } = start.entry;
+    // Wizards (type "W") show the picture of their menu entry.
     if (path && equalsIgnoreCase(objType.trim(), 'W')) {
       const src = path.startsWith('/') ? suiteAddress(path) : path;
       this.element.append(h('img', { src, alt: '', onerror: ({ target }) => (target as Element).remove() }));
@@ -50,7 +51,8 @@ export class FormHeader extends Widget {
 
   /** Lets a tap show the whole text of a label that is cut off. */
   enableTip(): void {
-    showToolTipOnMobile(640, 'keyInfoLabel', 12);
+    const [maxWidth, rightOffset] = [640, 12];
+    showToolTipOnMobile(maxWidth, 'keyInfoLabel', rightOffset);
   }
 
   private refresh(): void {

@@ -11,6 +11,7 @@ import { VeltoEditorContainer } from './container.ts';
 export interface EditorArguments extends ObjectStart {
   /** The transaction that waits on the device, to be continued. */
   waiting?: MVeltoOffline;
+  /** Id under which the device keeps the transaction and its files; a new one by default. */
   editorId?: string;
   /** Message over the first page, such as the reason why the server has refused the transaction. */
   notice?: string;

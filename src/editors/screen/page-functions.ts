@@ -7,6 +7,7 @@ const pageWindow = window as unknown as Record<string, PageFunction>;
 
 const fieldIdOf = (element: Element | null) => element?.getAttribute('fieldId') ?? '';
 
+/** Ending of the id of a map in a popup. The field's id stands before it. */
 const popupMap = '.popupmap';
 
 /**
@@ -32,7 +33,7 @@ export function followPageScripts(screen: EditorScreen): () => void {
 
 /** Functions by which page scripts, and the formats that they draw, read and change the open editor. */
 export function createPageFunctions(screen: EditorScreen): Record<string, PageFunction> {
-  /** Markup of fields that a script draws, by the field's name. */
+  /** Markup of the fields that scripts draw, as they pass it to `setHtml`. The key for "vitals" is "vitals.html". */
   const drawn = new Map<string, string>();
   const nameOf = (element: Element | null) => `${readFieldId(fieldIdOf(element))?.name}.html`;
 
@@ -51,6 +52,7 @@ export function createPageFunctions(screen: EditorScreen): Record<string, PageFu
     },
     closeEditorInMobile: () => screen.leave(),
     setHtml: (html: string) => void drawn.set(nameOf(document.activeElement), html),
+    /** Called when the user has changed an input in such a field. The script's `getValue` returns the field's value. */
     myfunction(value: string, elementId: string) {
       const element = document.getElementById(elementId);
       const html = drawn.get(nameOf(element));
@@ -70,6 +72,7 @@ export function createPageFunctions(screen: EditorScreen): Record<string, PageFu
         writeLog(`Exception inside setValueToItemCodeFields [[${messageOf(error)}`);
       }
     },
+    /** Shows the message of a wrong field beside its mark. `displayNoneInCompact` hides it again. */
     displayMessageInCompact(anchor: HTMLElement, tooltip: HTMLElement) {
       tooltip.hidden = false;
       tooltip.style.left = `${anchor.offsetLeft - 16}px`;

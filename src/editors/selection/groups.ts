@@ -94,6 +94,8 @@ export class ChoiceGroups extends Panel implements GroupBoxOwner {
     for (const [box, { rows }] of this.boxes) if (rows.includes(row)) box.open = true;
   }
 
+  // Called by the group boxes
+
   updateGroupSubForm(): void {
     this.follow();
   }

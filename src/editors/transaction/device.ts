@@ -86,6 +86,7 @@ export class DeviceSide {
     const copy =
       hasChosenRows || hasSubRows ? writeTransaction({ rows: rows.map((row) => this.asOffered(row)) }) : text;
     if (key) await userCopy(connectionPrefix() + key).keep(withoutChoices(copy));
+    // Only a form of the type "F", a page of fields, opens with a row of its own. The status "N" marks a new row.
     const isFirstOpening =
       openingActions.includes(action) && !this.loadedLists.has(String(formNo)) && details.getTabType(formNo) === 'F';
     const isNewRow = (row: TransactionRow) => row.formNo === formNo && row.state?.status === 'N';
@@ -151,7 +152,7 @@ export class DeviceSide {
       ...row,
       dbId: '',
       selected: 'N',
-      state: state && { ...state, selected: 'N', updateFlag: 'A', status: 'N' },
+      state: state && { ...state, selected: 'N', updateFlag: 'A', status: 'N' }, // of a new row
       taxes: undefined,
       values: { ...values, ...emptied },
     };

@@ -52,7 +52,7 @@ export class FinishStep {
     const offline = kind === 'process' ? null : transaction.offline;
     if (offline && server.device) return this.finishOnDevice(offline);
     // Until the server is asked to finish, a failure means that nothing was saved.
-    if (isOffline() && !offline) throw new SuiteFailure('network', { words: true });
+    if (isOffline() && !offline) throw new SuiteFailure('network', { words: true }); // with the usual message
     await server.ensureUpToDate();
     if (kind === 'process') return { ...(await this.process.finish()), isWaiting: false };
     const answer = await this.finishOnServer();

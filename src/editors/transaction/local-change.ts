@@ -3,8 +3,14 @@ import { readTransaction, type FieldId, type LocalChange, type TransactionRow } 
 import { writeRows } from './request.ts';
 import type { TransactionState } from './state.ts';
 
+/**
+ * The function of an object's script. It gets the form's number, the kind of event, the object, the row as XML, the
+ * field, the row's number, the form's name and the field's value; then the number of the form above and of its row, an
+ * empty text, the value before the change, the row's item code and an empty text. It returns the changed rows as XML.
+ */
 type LocalItemChange = (...values: (string | number)[]) => unknown;
 const pageWindow = window as { localItemChange?: unknown };
+/** The functions by object. */
 const scripts = new Map<string, LocalItemChange>();
 
 /** Removes the function of an object's script, so that it does not answer for the next script. */

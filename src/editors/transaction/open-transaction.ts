@@ -135,7 +135,7 @@ export class OpenTransaction extends TransactionState {
       return pages.redraw();
     }
     const formNo = this.getStartForm();
-    const parameters = { EDIT_FLAG: mode, PKVLAUE: key && `${key}:` };
+    const parameters = { EDIT_FLAG: mode, PKVLAUE: key && `${key}:` }; // the suite's own spelling
     const request = { action: 'FIRST_CALL', formNo, parameters };
     // The server's answer would replace what was entered before.
     const device = start.waiting && (server.device ?? new DeviceSide(this, start.waiting));

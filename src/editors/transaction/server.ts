@@ -321,6 +321,7 @@ export class ServerSide {
       if (signal.aborted && (device || !isProcess)) this.isBehind = this.hasAbandonedRequest = true;
       throw error;
     });
+    // "false" says that nothing else changes.
     if (!checkNull(text) || text.trim() === 'false') return [];
     const detail = rows.filter((row) => row.domId === domId);
     const answer = this.read(text, { action: 'ITEM_CHANGE', formNo, detail, isQuiet: true });

@@ -17,6 +17,7 @@ const maySaveOnDevice = ({ objName, isOfflineEnabled }: MenuEntry): boolean =>
 export class TransactionState {
   readonly events = new Events<TransactionNews>();
   readonly objName: string;
+  /** "trans": rows are edited one by one. "wizard": the user chooses among rows. "process": then work follows. */
   readonly kind: EditorKind;
   readonly mode: EditorMode;
   /** The device keeps the transaction and its files under this id. The server knows it by `server.editorId`. */

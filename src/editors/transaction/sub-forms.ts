@@ -98,6 +98,7 @@ export class SubForms {
       const parameters = { PK_COL_VAL: subForm.parentKey };
       const answer = await server.ask({ action: 'GET_DETAIL_FORM_DATA', formNo, parameters, above: row });
       let [onlyRow] = data.loadSubRows(formNo, this.keyColumnsOf(formNo), subForm.parentKey, answer.rows);
+      // Only a form of the type "F" is a page of fields.
       if (details.getTabType(formNo) !== 'F') return pages.open({ formNo, domId: 0, above });
       if (!onlyRow) data.putRow((onlyRow = await store.createRow(formNo, row)));
       pages.open({ formNo, domId: onlyRow.domId, above });

@@ -31,6 +31,7 @@ async function drawSummary(objName: string, finished: Finished): Promise<string>
   try {
     const styleSheet = (await getObjectSummaryXSL(objName)).trim();
     if (styleSheet && isNoSummary(styleSheet)) return '';
+    // The device cannot draw a partial transaction, because it lacks values that only the server has.
     if (styleSheet && !finished.isPartial) return await transformXml(finished.dataXml, styleSheet);
   } catch (error) {
     debugLog(`getAllFormSummaryXsl: ${messageOf(error)}`);

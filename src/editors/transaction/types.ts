@@ -53,6 +53,7 @@ export interface EditorStart {
   waiting?: MVeltoOffline;
   /** Id under which the server was asked to save it before the app ended, if it had not answered. */
   finishId?: string;
+  /** Id under which the device keeps the transaction and its files; a new one by default. */
   editorId?: string;
   /** Values that the first form begins with, by column. */
   presets?: Record<string, string>;

@@ -21,6 +21,7 @@ interface FoundWork {
   titlesElsewhere: string[];
 }
 
+/** Finds the user's unfinished work after the app has started. */
 export async function findUnfinished(): Promise<FoundWork> {
   const transactions = unfinishedTransactions();
   await transactions.load();
