@@ -10,6 +10,7 @@ async function exportFormats(): Promise<void> {
   }
 }
 
+/** Registers the formats. Each draws the fields whose layout has one of its names. */
 export function contribute(): void {
   VeltoGlobal.getInstance().events.on('sessionChanged', (isSignedIn) => isSignedIn && void exportFormats());
 

@@ -12,7 +12,10 @@ import './search.css';
 import { SmartFilter } from './side-panel/row-filter.ts';
 import { TagHandler, tagMark } from './tags/tag-popup.ts';
 
-/** Adds the scope, the smart filter and tags to a feed. */
+/**
+ * Adds the scope, the smart filter and tags to a feed, the list of an object's records. The scope decides which records
+ * the server sends, the smart filter which of them show.
+ */
 class SearchPart implements FeedPart {
   private readonly store: SettingsStore;
   private readonly filter: SmartFilter;

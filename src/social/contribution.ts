@@ -84,6 +84,7 @@ export function contribute(): void {
     title: 'Share',
     picture: mdiShareVariant,
     isFurther: true,
+    // "S:NO" takes groups, circles and sharing away from a user.
     suits: () => !VeltoConstants.featuresStr.split('~').includes('S:NO'),
     run: (record) =>
       void import('./share/index.ts')

@@ -4,7 +4,10 @@ import { h, icon, Widget } from '../../kit/index.ts';
 import type { FormatField, FormatView } from '../../widgets/index.ts';
 import './health.css';
 
-/** An empty prescription, as the field stores it. Each meal has two marks: taken before it and after it, "1" or "0". */
+/**
+ * An empty prescription, as the field stores it. `Time` is the number of days. Each meal, morning (M), noon (N) and
+ * evening (E), has two marks, "1" or "0": taken before it (B) and after it (A). `Meal_Def` is "1" for after the meals.
+ */
 const blank = { Time: '', MB: '0', MA: '0', NB: '0', NA: '0', EB: '0', EA: '0', Meal_Def: '', Notes: '' };
 type PrescriptionValue = typeof blank;
 

@@ -61,6 +61,7 @@ function reportRoute({ route }: NonNullable<typeof editedRoute>): void {
  * changes goes to the page's `setLatlong`. That is another function than `setLatLong`, which adds to the route.
  */
 export const mapFunctions = {
+  /** Draws the map of a location: one position. */
   initialize(mapId: string, value: string): void {
     const container = document.getElementById(mapId);
     if (!container) return;
@@ -87,6 +88,7 @@ export const mapFunctions = {
     offerPlaces(box, ({ latitude, longitude }) => move({ latitude, longitude }));
   },
 
+  /** Draws the map of a route through several places. */
   initMap(mapId: string, value: string): void {
     const container = document.getElementById(mapId);
     if (!container) return;
@@ -119,6 +121,7 @@ export const mapFunctions = {
     box?.focus();
     return address;
   },
+  /** Adds the place that was just found to the end of the route. */
   setLatLong(): void {
     if (editedRoute?.route.addFound()) reportRoute(editedRoute);
   },

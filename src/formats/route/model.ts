@@ -15,9 +15,11 @@ const heightOf = (point = '') => Number(/,([^,]*)\)$/.exec(point)?.[1]) || 0;
 
 /** A route while it is changed: its places, and one that was found and is not part of it yet. */
 export class Route {
+  /** `change` comes after every change, `move` only after the last place was moved on the map. */
   readonly events = new Events<{ change: Route; move: Route; fault: string }>();
   /** The places of the route, as the field stores them. */
   readonly points: string[];
+  /** The place that was found and can be added. */
   found: Position | null = null;
   /** Resolves when the heights of all places have arrived. */
   heightsLoaded: Promise<unknown> = Promise.resolve();

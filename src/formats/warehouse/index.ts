@@ -7,6 +7,7 @@ import './warehouse.css';
 export { WHMap } from './map.ts';
 export { Tooltip } from './tooltip.ts';
 
+/** A field's value as JSON: the size of the warehouse, and the places that its picker goes to, one after the other. */
 interface Warehouse {
   ROWS?: number;
   COLS?: number;
@@ -17,7 +18,8 @@ interface Warehouse {
 export function loadWHMap(container: HTMLElement, value: string): WHMap | null {
   const { ROWS = 0, COLS = 0, LOCATION_INFO = {} } = value.trim() ? (JSON.parse(value) as Warehouse) : {};
   if (!ROWS || !COLS) return null;
-  const map = new WHMap(container, 30, 30, Number(ROWS), Number(COLS));
+  const cellSize = 30;
+  const map = new WHMap(container, cellSize, cellSize, Number(ROWS), Number(COLS));
   map.init();
   for (const node of Object.values(LOCATION_INFO)) map.drawWHMapNode(node);
   return map;

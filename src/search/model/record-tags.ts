@@ -6,7 +6,7 @@ import { askCached, findCached, requestServlet } from '../../objects/index.ts';
 /** Events with the reference series whose tags have changed. */
 export const tagNews = new Events<{ change: string }>();
 
-/** The loaded tag ids of records, by reference series and record key. */
+/** The loaded tag ids of records, by the object's reference series ("S-ORD" for orders) and the record's key. */
 const tagStore = perSession(() => ({
   series: new Map<string, Map<string, readonly string[]>>(),
   /** The tags of all series were requested, as a copy for work without a network. */

@@ -59,6 +59,11 @@ export function compileQuery(details: ObjDetails, expression: string): (row: Fee
   }
 }
 
+function periodText(from: string, to: string): string {
+  if (from && to) return from === to ? from : `${from} – ${to}`;
+  return from ? `from ${from}` : to && `until ${to}`;
+}
+
 /** The user's choice of the records that a feed requests: by a period, search arguments, and saved filters. */
 export class Scope {
   /** Null when the user has chosen no period. */
@@ -117,6 +122,7 @@ export class Scope {
     this.to = period ? formatDate(period.to, serverDatePattern()) : '';
   }
 
+  /** The value of a search argument. Some take an end of the period: their `period` is "from" or "to". */
   private valueOf({ name, period }: SearchArgument): string {
     return period === 'from' ? this.from : period === 'to' ? this.to : (this.values[name] ?? '').trim();
   }
@@ -182,21 +188,21 @@ export class Scope {
     ];
   }
 
+  /** The condition of the period, if it filters a date column. No `joint` (AND, OR) connects it to another one. */
+  private get periodCondition(): FilterCondition | null {
+    const { from, to, dateColumn: column } = this;
+    if (this.hasPeriodArguments || !column || !(from || to)) return null;
+    if (from && to) return { column, operator: 'BETWEEN', values: [from, to], joint: '' };
+    return { column, operator: from ? '>=' : '<=', values: [from || to], joint: '' };
+  }
+
   /** The conditions of the period, and of each filter with the user's answers. */
   private get conditions(): FilterCondition[][] {
-    const { from, to, dateColumn: column } = this;
-    const periodConditions: FilterCondition[] =
-      this.hasPeriodArguments || !column
-        ? []
-        : from && to
-          ? [{ column, operator: 'BETWEEN', values: [from, to], joint: '' }]
-          : from || to
-            ? [{ column, operator: from ? '>=' : '<=', values: [from || to], joint: '' }]
-            : [];
+    const { periodCondition } = this;
     const saved = this.filters.map(({ name, expression }) =>
       fillPrompts(conditionsOf(this.details, expression), this.answers[name] ?? []),
     );
-    return periodConditions.length ? [periodConditions, ...saved] : saved;
+    return periodCondition ? [[periodCondition], ...saved] : saved;
   }
 
   /** The query for the server; undefined for all records. */
@@ -220,9 +226,6 @@ export class Scope {
 
   /** The scope in words; empty for all records. */
   get summary(): string {
-    const [from, to] = [this.from, this.to].map(shownDay) as [string, string];
-    const days =
-      from && to && from !== to ? `${from} – ${to}` : from && to ? from : from ? `from ${from}` : to && `until ${to}`;
     const values = this.otherArguments.map((argument) =>
       this.nameOf(argument.name, argument.type, this.valueOf(argument)),
     );
@@ -234,7 +237,7 @@ export class Scope {
       });
       return [shownFilterName(filter.name), answers.filter(Boolean).join(', ')].filter(Boolean).join(': ');
     });
-    return [days, ...values, ...filters].filter(Boolean).join(' · ');
+    return [periodText(shownDay(this.from), shownDay(this.to)), ...values, ...filters].filter(Boolean).join(' · ');
   }
 
   /** A column's value as the user reads it: texts of options and names of chosen records in place of their codes. */

@@ -24,7 +24,10 @@ export const emptySelection: Selection = { values: {}, expressionNames: [], tags
 export const countOf = ({ values, expressionNames, tags, text }: Selection): number =>
   Object.values(values).flat().length + expressionNames.length + tags.length + (text ? 1 : 0);
 
-/** The selection with which a feed opens: the saved values of columns, and expressions that are enabled by default. */
+/**
+ * The selection with which a feed opens: the saved values of columns (quick filters of type "C"), and the expressions
+ * that are enabled by default (type "E").
+ */
 export const defaultsOf = (filters: readonly QuickFilter[]): Selection => ({
   ...emptySelection,
   values: Object.fromEntries(

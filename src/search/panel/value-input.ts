@@ -23,6 +23,7 @@ function lookupOf({ objName }: ObjDetails, fieldName: string, definition: Pophel
   const key = (kind: string) => cacheKey(`${objName}_${fieldName}_SEARCH_${kind}`);
   return {
     definition,
+    // Only with "?" does the server search for a typed text. The mode "S" asks it even if the device has an answer.
     query:
       definition.sqlStr === '?'
         ? (typed) => ({ path: autoSearchPath(request, typed), storageKey: key('AUTO'), sourceMode: 'S' })

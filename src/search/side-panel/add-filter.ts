@@ -76,6 +76,7 @@ class ColumnFilterPopup extends EntryPopup {
       EXPR_VALUE: this.getEntry('column'),
       FILTER_GUI: this.getEntry('choice'),
     };
+    // The type "C" is a filter by a column, "E" one by an expression.
     addFilter(this.store, this.list.formNo, { ...parameters, FILTER_TYPE: 'C', DEFAULT_OPT: 'N' }).then(
       (refusal) => {
         this.fault.text = refusal;

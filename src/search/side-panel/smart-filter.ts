@@ -187,6 +187,7 @@ export class SmartFilterHandler extends SideSheet {
     const options = {
       Remove: () => this.remove(name),
       Clear: () => setValues([]),
+      // The server wants "~~" behind each value.
       'Save Values': () =>
         this.tryChange('UPD_QUICK_FLTR_OPT_DTL', {
           FILTER_NAME: name,

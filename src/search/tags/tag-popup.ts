@@ -26,7 +26,7 @@ class TagEditor extends EntryPopup {
     body.element.append(...rows);
   }
 
-  /** The descriptions that the user has changed. Others may hold what he could not enter. */
+  /** The descriptions that the user has changed. Only these are checked: the others may contain "," or ":" already. */
   private get changes(): [id: string, text: string][] {
     return this.boxes
       .map(([tag, box]) => ({ tag, text: box.value.trim() }))
@@ -57,6 +57,7 @@ class TagEditor extends EntryPopup {
 
 /** Popup that sets and removes tags of the selected records. Each tick is sent at once. */
 export class TagHandler {
+  /** Without a close button, and modal. */
   private readonly popup = new VeltoPopupPanel(false, false, '', true);
   private readonly note = h('p', { class: 'searchHint', role: 'status' });
 

@@ -12,6 +12,7 @@ export class MarkStore {
 
   constructor(private readonly part: Omit<ReviewedPart, 'element'>) {}
 
+  /** Names the marked text in requests: the record's series and id, and the element. */
   private get recordParameters() {
     return { rs: this.part.refSeries, ri: this.part.refId, ei: elementId };
   }

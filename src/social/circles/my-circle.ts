@@ -15,10 +15,13 @@ import { CircleEditor } from './editor.ts';
 
 const entityOf = ({ CIRCLE_ID: id, CIRCLE_NAME: name, CIRCLE_TYPE: kind }: CircleEntry): Entity => ({ id, name, kind });
 
-/** The user's own list of people and circles. Chosen ones can be viewed, changed and removed. */
+/**
+ * The user's own list of people (type "U") and circles (type "C"). Chosen ones can be viewed, changed and removed.
+ */
 export class VeltoMyCirclePanel extends WallToWallPanel {
   override readonly screenKey = 'M_MyCircle';
   private readonly answer = listCircle();
+  /** Ids of the chosen entries. */
   private readonly chosen = new Set<string>();
   private readonly list = h('ul', { class: 'people-rows' });
   /** Says why a chosen name was not added. */

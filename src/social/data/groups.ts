@@ -26,13 +26,14 @@ export const askMembers = (groupId: string): Promise<readonly GroupMember[]> => 
 export const isMe = (code: string): boolean =>
   checkNull(code) !== '' && [VeltoConstants.userId, VeltoConstants.employeeCode].includes(checkNull(code));
 
+/** The signed-in user. Entities are users ("U"), groups ("G") and circles ("C"). */
 export const me = (): Entity => ({
   name: VeltoConstants.userName || VeltoConstants.userId,
   id: VeltoConstants.userId,
   kind: 'U',
 });
 
-/** Whether the signed-in user may post in a group. */
+/** Whether the signed-in user may post in a group. "A" lets everyone post, "O" its owner, "M" its moderator. */
 export function mayPost({ postAllowTo, groupOwner, groupModerator, groupStatus }: VeltoCollabDataWrapper): boolean {
   if (groupStatus === 'Inactive') return false;
   return postAllowTo === 'A' || isMe({ O: groupOwner, M: groupModerator }[postAllowTo] ?? '');

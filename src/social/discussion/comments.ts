@@ -33,7 +33,11 @@ const drafts = defineDrafts<{ text: string; reference: string }>('COMMENTS');
 /** The comments that show, by what they belong to. The user may have opened their screen anew since he sent one. */
 const openThreads = perSession(() => new Map<string, CommentsPlugin>());
 
-/** The comments on a post, or the replies to a comment, newest first. */
+/**
+ * The comments on a post, or the replies to a comment, newest first. The server writes a comment with short names: `CI`
+ * is its id, `PI` the id of the post or comment that it answers, `TX` its text, `RC` the number of its replies. `RM` is
+ * the number of further comments that the server has.
+ */
 export class CommentsPlugin extends Panel {
   private readonly shown = new Map<string, DisplayCommentPanel>();
   private readonly list = this.add(new Panel(h('div', { class: 'comments-comments' })));

@@ -28,9 +28,9 @@ export class WriteBox extends Panel<HTMLFormElement> {
       event.preventDefault();
       void this.send();
     });
-    // The message is about the text of before.
+    // An error message is about the text as it was sent.
     this.text.addEventListener('input', () => this.showError(''));
-    // The text can be sent now.
+    // The message may have said that there is no network.
     this.listen(window, 'online', () => this.showError(''));
   }
 

@@ -65,6 +65,7 @@ export class VeltoGroupPanel extends PeopleEditor {
       id,
       kind,
     }));
+    // "A": the member has accepted the invitation.
     const pending = records.filter(({ RESP_FLAG }) => RESP_FLAG !== 'A').map(({ MEMBER_ID }) => MEMBER_ID);
     const others = members.filter(({ id }) => id !== me().id);
     new VeltoGroupPanel(group, others, new Set(pending), onSaved, draft).show();

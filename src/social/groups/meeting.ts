@@ -109,6 +109,7 @@ class MeetingPopup extends EntryPopup {
     const duration = lengthOf(begin, this.end.value);
     if (!duration || duration > maxDuration) throw new Error('The end must be after the beginning.');
     const members = await askMembers(this.groupId);
+    // The single letters are codes that the suite expects for every meeting.
     const info: MeetingInfo = {
       descr,
       meetingDate: formatDate(begin, 'dd/MM/yy HH:mm a'),

@@ -8,7 +8,7 @@ import { groupPicture, userPicture } from './pictures.ts';
 
 interface SearchSettings {
   title: string;
-  /** The kinds that are offered: users, groups, circles. */
+  /** The kinds that are offered: "U" users, "G" groups, "C" circles. */
   kinds: readonly EntityKind[];
   /** "MySpace" if the user shares from his own space. */
   menu?: string;
