@@ -10,6 +10,7 @@ export function contribute(): void {
   defineScreen('surveySummary', () => surveys().then(({ openSummary }) => openSummary));
   defineScreen('surveyTracking', () => surveys().then(({ openTracking }) => openTracking));
 
+  // The form "Brands" of the detailing wizard shows presentations in place of fields.
   registerFormContent({
     ...detailing,
     load: () =>

@@ -5,6 +5,7 @@ declare module '../base/screens.ts' {
   interface Screens {
     /** The app's own dashboard, one for the session; pages count from 1. */
     dashboard: [title: string, page?: number];
+    /** One report of the kind that stands in the app's own dashboard, from a menu. */
     dashboardReport: [entry: MenuEntry, start?: ObjectStart];
     /** Asks for a report's parameters, and shows its PDF. */
     report: [entry: MenuEntry, start?: ObjectStart];

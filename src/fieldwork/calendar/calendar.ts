@@ -84,6 +84,7 @@ export class MVeltoCalendar extends WallToWallPanel {
 
   private initCalender({ objType }: MenuEntry): void {
     this.clear();
+    // The type "M" is a map of the visits.
     if (objType.trim().toUpperCase() === 'M') {
       const { calObjName, date, userArg, calendarFor } = this.state;
       const map = new VisitMapView({ calObjName, userArg, calendarFor, date });
@@ -94,10 +95,12 @@ export class MVeltoCalendar extends WallToWallPanel {
     this.addSubHeader(component.bar);
     this.addToContent(component);
     component.open();
+    // "C" confirms a plan, "F" submits it. With the kind "S", the calendar has buttons for this in its footer.
     const canClosePlan = this.state.actions.some(({ id, kind }) => 'CF'.includes(id) && kind === 'S');
     this.setFooter(canClosePlan ? this.createCalFooterComponent(component) : null);
   }
 
+  /** Creates the footer. Its buttons stand in slots: 1 is on the right, 2 on the left, 3 in the middle. */
   private createCalFooterComponent(component: CalendarComponent): NavigationGrid {
     const { state, utility } = this;
     const grid = new NavigationGrid(3);
@@ -128,6 +131,7 @@ export class MVeltoCalendar extends WallToWallPanel {
       1,
     );
     const offer = (event: Event) => this.offerExports(component, event.currentTarget as Element);
+    // "B" exports the calendar.
     if (state.has('B')) grid.setWidget(button('Export', offer), 2);
     return grid;
   }

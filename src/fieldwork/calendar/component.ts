@@ -17,6 +17,7 @@ import { CalendarWidget } from './widget.ts';
 
 const tabNames: Record<TargetView, string> = { MONTHLY: 'Month', WEEKLY: 'Week', DAILY: 'Day' };
 
+/** By the server's letter for the state of a month's plan. An open plan has none. */
 const planStates: Record<string, string> = { F: 'Submitted', Y: 'Confirmed' };
 
 /** Height in pixels that a month needs to have room for the add button and for the entries of a day. */

@@ -12,6 +12,7 @@ export class DatePickerDialog extends VeltoPopupPanel {
     private readonly date: Date,
     private readonly onChoose: (date: Date) => void,
   ) {
+    // With a close button, and modal.
     super(true, false, '', true);
     this.element.classList.add('ui-DialogBox_Cal');
     const today = h(

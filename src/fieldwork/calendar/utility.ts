@@ -44,7 +44,10 @@ const planRefusals: Record<string, { edit: string; remove: string }> = {
 /** True for the objects of open slots, in which the user can plan something. */
 export const isSlot = (objName: string) => objName.toLowerCase().includes(slotMark);
 
-/** The reason why an entry cannot be moved; empty if it can. */
+/**
+ * The reason why an entry cannot be moved; empty if it can. If `defaultTransMode` is "V", the calendar can only be
+ * viewed.
+ */
 export function getLock({ id, readOnly }: Appointment, { confirmed = '', defaultTransMode = '' }: Partial<Month> = {}) {
   const { objName } = readEntryId(id);
   if (readOnly || defaultTransMode === 'V' || objName === viewOnlyObject || isSlot(objName)) return noUpdateRight;
@@ -254,6 +257,7 @@ export class VeltoCalendarUtility {
     }
   }
 
+  /** Letters of what the user may do with an object's records: "A" add, "E" edit, "V" view, "D" delete. */
   async getRightsChars(editorObjName: string, quiet = false): Promise<Set<string>> {
     const { calObjName } = this.state;
     const parameters = { CalledFrm: 'CompHandler', calObjName, editorObjName };

@@ -61,6 +61,7 @@ export abstract class FilledPage extends WallToWallPanel {
   protected abstract deleteStoredAnswers(): Promise<void>;
 
   private setSurveyFooter(): void {
+    // Of its slots, 1 is on the right, 4 beside it, and 2 on the left.
     const footer = new NavigationGrid(5);
     const button = (name: string, style: string, run: () => void) =>
       h('button', { type: 'button', title: name, class: style, onclick: run }, name);

@@ -18,6 +18,8 @@ import { expectSurvey, send } from './requests.ts';
 
 /** Name under which the unfinished answers contain the id of their transaction. */
 const offlineIdName = 'OFFLINE_ID';
+/** Number under which a survey's transaction keeps the answers. */
+const answersForm = '3.1';
 const waitingText = 'Your answers wait on this device. They are sent as soon as there is a network.';
 
 /** A survey that the user answers and finishes. */
@@ -88,7 +90,7 @@ export class OpenSurvey extends FilledPage {
     const offlineId = { name: offlineIdName, value: transaction.offlineId };
     if (drafts) return void drafts.keep(survey.survey_id, [...page.answers, offlineId]);
     const copy = new MVeltoOffline(objName, transaction.editorId, transaction);
-    copy.setForm('3.1', this.writeAnswers());
+    copy.setForm(answersForm, this.writeAnswers());
     keepUnfinished(copy, { objType: 'S', title, key: '' });
   }
 
@@ -99,7 +101,7 @@ export class OpenSurvey extends FilledPage {
   protected override async submitSurveyData(): Promise<void> {
     const { survey, transaction, objName } = this;
     const xml = this.writeAnswers();
-    transaction.setForm('3.1', xml);
+    transaction.setForm(answersForm, xml);
     await userCopy(`SURVEY_RESULT_${survey.survey_id}`).keep(xml);
     // A survey that already waits is sent as a waiting transaction, so that the device knows when it has arrived.
     if (transaction.isStored) await saveAndSend(transaction, this.title, () => false);

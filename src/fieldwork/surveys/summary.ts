@@ -16,6 +16,7 @@ import { SummaryPeriod } from './page/dates.ts';
 import { expectSurvey, send } from './requests.ts';
 import { SurveyListScreen } from './survey-list.ts';
 
+/** The person whom an assessment is about. */
 interface Assessee {
   code: string;
   firstname: string;

@@ -6,5 +6,6 @@ export function contributeComponents(): void {
   defineScreen('componentDashboard', () =>
     import('./dashboard-report.ts').then(({ openComponentDashboard }) => openComponentDashboard),
   );
+  // The functions that components call on the window load together with the component bundle.
   pageGlue.load = async () => exportToWindow((await import('./page-glue/index.ts')).pageFunctions);
 }

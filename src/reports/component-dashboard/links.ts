@@ -43,6 +43,7 @@ async function openComponentLink(request: LinkRequest): Promise<void> {
   const { TargetObject: name, LinkTitle: title, LinkForm } = request.linkInfo;
   const row = request.record ?? getRowFeedData(request.feedData);
   if (LinkForm === 'DASHBOARD') await openScreen('componentDashboard', { name, title, row });
+  // "A" is the object type of components.
   else await openScreen('component', MenuEntry.of({ objName: name, objType: 'A', title }), { presets: textsOf(row) });
 }
 

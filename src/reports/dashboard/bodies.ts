@@ -107,6 +107,7 @@ const cards: CreateBody = (container, tile) => {
   };
 };
 
+/** Creates the content of a tile, by the kind of its component. */
 export const bodies: Record<ComponentKind, CreateBody> = {
   serial: chart,
   stack: chart,

@@ -17,14 +17,14 @@ import {
 import { nameKeyOf, displayValue, endsBeforeBeginning, missingOf, type ScopeValues } from '../data/scope.ts';
 import { createParameterInput, type Parameter } from '../inputs/parameter-input.ts';
 
-/** Inputs for the types of filters, which `ScopeType` explains. */
+/** Inputs by the type of the filter. */
 const inputKinds: Record<ScopeType, Parameter['kind']> = {
   1: 'text',
   2: 'list',
-  3: 'lookup',
+  3: 'lookup', // of one or several records
   4: 'date',
-  5: 'lookup',
-  6: 'list',
+  5: 'lookup', // of one record
+  6: 'list', // of months
 };
 
 /** Whether a filter takes several records. Their codes are joined by commas. In other filters a comma is only text. */

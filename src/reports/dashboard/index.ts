@@ -31,6 +31,7 @@ export function startPageOf(pages: readonly DashBoardPage[], group: string): num
   return Math.max(0, pages.findIndex(isForGroup)) + 1;
 }
 
+/** Creates a part of a page: a page of the suite in a frame, or a report (type "GWT"). */
 function createComponent({ id, type, uri }: PageComponent, settings: StackSettings): Widget {
   if (/^(http|\/)/.test(uri)) {
     const attributes = { id: `dashboardCompFrame${id}`, title: id, class: 'report-frame' };
@@ -117,6 +118,7 @@ export class VeltoDashBoard extends ReportScreen {
       const page = pages[this.pageNumber - 1] ?? pages[0];
       const titles = pages.map(({ title }) => title);
       if (!page) return this.showMessage('There is no dashboard for you yet.');
+      // The type "QV" is a dashboard of the component bundle, which needs the whole screen.
       if (page.components[0]?.type === 'QV') return await this.replaceByComponentDashboard(page, titles);
       this.setTitle(page.title);
       this.components.clear();

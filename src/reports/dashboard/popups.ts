@@ -42,6 +42,7 @@ export const createPersonPage = (personName: string, filters: Parameters): Velto
 
 function createSuitePage(title: string, parameters: Parameters, height = 0): VeltoPopupPanel {
   const src = suiteAddress(compliancePage, { ...parameters, FLAG: 'N' });
+  // With a close button, and modal.
   const popup = new VeltoPopupPanel(true, false, '', true);
   popup.element.classList.add('complaincePopupPnl');
   const style = height && `height: min(${height}px, 75vh)`;

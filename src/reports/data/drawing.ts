@@ -66,6 +66,7 @@ function bubble(component: ReportComponent, rows: readonly ReportRow[]): Omit<Dr
     kind: 'bubble',
     series: rows.map((row, index) => {
       const size = sizes[index] ?? 0;
+      // `v` is the value, `r` the radius in pixels.
       const point = { x: numberOf(row[x?.column ?? '']), y: numberOf(row[y?.column ?? '']), v: size };
       return { label: labelOf(component, row), data: [{ ...point, r: Math.max(3, (size / maxSize) * maxRadius) }] };
     }),

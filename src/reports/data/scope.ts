@@ -5,6 +5,7 @@ import type { ScopeParameter } from '../../contract/index.ts';
 /** Values of a report's filters, by their names in requests. */
 export type ScopeValues = Record<string, string>;
 
+/** A date (type "4") or a month (type "6") may begin with a number of days or months from now: "-30". */
 function firstValueOf({ type, value = '' }: ScopeParameter): string {
   if (!/^-?\d{1,4}$/.test(value)) return value;
   if (type === '4') return formatDate(addDays(new Date(), Number(value)), VeltoConstants.applDateFormat);
@@ -66,6 +67,7 @@ export function displayValue(parameter: ScopeParameter, value: string, names?: N
   if (type === '4') return shownDay(value);
   const nameOf = (code: string) =>
     options?.find(([optionCode]) => optionCode === code)?.[1] || names?.get(nameKeyOf(linkName, code)) || code;
+  // Only a filter of the type "3" takes several records.
   return type === '3' ? value.split(',').map(nameOf).join(', ') : nameOf(value);
 }
 

@@ -9,7 +9,7 @@ import {
   type LookupSettings,
 } from '../../widgets/index.ts';
 
-/** A value that a report asks the user for. */
+/** A value that a report asks the user for: a filter in a dashboard, or a parameter of a report that becomes a PDF. */
 export interface Parameter extends Pick<LookupSettings, 'definition' | 'query' | 'list' | 'isListSearched'> {
   name: string;
   label: string;

@@ -163,6 +163,7 @@ export class VeltoReportBuilder implements FieldHost {
     const search = (typed: string) => ({ path: autoSearchPath(request(), typed), storageKey, sourceMode: 'S' });
     return {
       definition,
+      // Only with "?" does the server search for a typed text. The mode "S" asks it even if the device has an answer.
       query: definition?.sqlStr === '?' ? search : undefined,
       list: () => getReportPophelp(request(), cacheKey('REPORT_POPHELP')),
     };

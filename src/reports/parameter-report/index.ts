@@ -13,6 +13,7 @@ import { VeltoReportBuilder } from './builder.ts';
 import '../inputs/message.css';
 import './parameter-report.css';
 
+/** Messages by the status with which the server refuses to print. "S" allows it; "W" asks whether to print again. */
 const refusalTexts: Partial<Record<PrintStatus, string>> = {
   USR_SITE_E: 'You have not access for selected site.',
   E: 'You are not authorised to reprint this report!',

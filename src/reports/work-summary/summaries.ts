@@ -9,7 +9,7 @@ export interface DayWork {
   rows: TransactionRow[];
 }
 
-/** Forms of a day's work. */
+/** Numbers of the forms in which a day's work is entered: calls, order lines and displays. */
 const callForm = 4;
 const lineForm = 5;
 const displayForm = 7;

@@ -19,6 +19,7 @@ export class SurveyControls {
 
   /** Puts the sliders, dials and totals into the page. */
   async loadSurveyData(): Promise<void> {
+    // These types mark the answers that are given by a slider.
     const placeholders = this.page.findAll<HTMLElement>('.surveySlider[data-restype=S][data-resformat=I]');
     if (placeholders.length) {
       const { default: noUiSlider } = await import('nouislider');

@@ -127,6 +127,7 @@ export class SurveySearch {
     const rowName = originalName(field.name.slice(0, field.name.lastIndexOf('.') + 1));
     const target = this.page.find(rowName + column);
     if (target && target !== field) target.value = id;
+    // This column holds the owner of the summary, whose picture stands elsewhere on the page.
     if (column === 'emp_code__assign') createPictureFunctions(this.page).getOwnerImage(id, '1');
     const image = this.page.find<HTMLElement>(`${rowName}${column}_img`);
     const pictureParameters = { fldValue: value, object: 'emp_survey', objName: 'emp_survey', ALT_FLD_VALUE: value };

@@ -216,6 +216,7 @@ export async function exportToFile(file: { data?: BlobPart; filename?: string; t
 interface AttachmentPanels {
   getAttachmentsPluginUI?(data: Record<string, string | boolean>): HTMLElement | null;
 }
+/** Settings of every panel with a record's documents. Its `UI` is "A" to add, "E" to edit, "V" to view documents. */
 const panelDefaults = { DOC_TYPE: '', THUMBNAIL_WIDTH: '30px', THUMBNAIL_HEIGHT: '30px', IS_HOSTED_MODE: true };
 const createPanel = (data: Record<string, string>) =>
   (window as AttachmentPanels).getAttachmentsPluginUI?.({ ...panelDefaults, ...data }) ?? null;

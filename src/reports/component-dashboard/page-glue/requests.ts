@@ -26,6 +26,7 @@ function questionOf({ servlet, query, reference, parameters, ...rest }: PageQues
   };
 }
 
+/** Functions by which components of the bundle ask the suite, find pictures and open lists. */
 export const requestFunctions = {
   askSuite: async (question: PageQuestion): Promise<string> => net.askSuite(questionOf(question)),
   askFile: async (question: PageQuestion): Promise<Blob> => net.askFile(questionOf(question)),

@@ -114,6 +114,7 @@ export const updateCacheDatamodel: SourceCallback = withLoggedErrors((source, da
   const keys = Object.keys(data).length;
   const count = reponse === 'loading' ? 0 : status === 'Success' ? keys - 1 : keys;
   void userValue(`${source}_COUNT`).keep(String(count));
+  // The components update their view after a task, even an empty one.
   views?.run(() => {});
 });
 
