@@ -121,11 +121,12 @@ export interface AppointmentAnswer {
   PATIENT_REF_NO?: string;
 }
 
+/** A state of the country, with its towns. */
 export interface State {
   state: { label: string };
   city: string[];
 }
-/** The answer of `doctorPaths.states` is a list of these. */
+/** `doctorPaths.states` answers a list of these: one names the place that a new form begins with, others the states. */
 export interface StateEntry {
   default_state?: string;
   default_city?: string;

@@ -42,12 +42,13 @@ const blankEntry = {
   refSer: '',
   /** Name of the object. Empty for a transaction that belongs to no object; `refSer` and `refId` name it then. */
   objName: '',
+  /** Tells apart several entries of one transaction. */
   lineNo: '',
   /** Day from which on it has waited. */
   createDate: '',
   /** File name of the object's picture in menus. */
   menuImage: '',
-  /** Name of the object. */
+  /** Title of the object, which the list shows. */
   label: '',
   /** Subject of the transaction. */
   title: '',

@@ -86,11 +86,13 @@ export interface CardRow extends DashboardRow {
   subtitle_column?: string;
   /** Figure of a row in a leaderboard. */
   score_column?: string;
+  /** Column with the numbers by which cards are sorted. */
   order_column?: string;
   /** 1: the card is chosen when the board opens. */
   selected?: number | string;
   /** "ADD_TASK": the card has a button for a new task. */
   user_action?: string;
+  /** Column with the card's colour: "blue", "violet", "green", "orange", "red" or "gray". */
   theme_column?: string;
   badge_column?: string;
   /** An address, "USER_STATIC", or "USER:" and a user's id. */
@@ -99,8 +101,10 @@ export interface CardRow extends DashboardRow {
   image_column?: string;
   /** Object whose pictures the column's values name. */
   thumb_obj?: string;
+  /** A second picture of the card, from the bundle. */
   alt_image_column?: string;
   alt_image?: string;
+  /** Sizes of the two pictures: "Large", for instance. */
   image_size?: string;
   alt_image_size?: string;
   /**
@@ -134,6 +138,7 @@ export interface PanelChartOptions {
   chartCenterText?: string | boolean;
   /** Each bar has its value beside it. */
   displayTopBar?: boolean;
+  /** Long labels take several lines. */
   displayMultiLineLbl?: boolean;
   /** In pixels. */
   height?: number;
@@ -163,6 +168,7 @@ export interface PanelChart {
   /** Red, green and blue of each slice or series. */
   colors?: number[][];
   options?: PanelChartOptions;
+  /** For "POLAR_AREA": the first series takes the values of the rows. */
   polar_area_json?: { datasets: PanelSeries[] };
   /** A picture of the bundle, or an address. */
   image?: string;

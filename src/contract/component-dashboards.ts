@@ -64,6 +64,7 @@ export const dashboardCopyKey = (name: string): string => name + (pageStore().ge
 
 export interface DashboardView {
   name: string;
+  /** The dashboard opens with this view. */
   selected?: boolean;
   tiles: TileDefinition[];
 }
@@ -233,6 +234,7 @@ export interface GroupColumn {
   /** "COUNT", "GROUP_BY", or the function of a pivot report. Some metadata write `aggrFunction`. */
   aggFunction?: string;
   aggrFunction?: string;
+  /** True for the column whose texts label the figures of a chart. */
   key?: boolean | string;
   type?: string;
   /** Values of the column that come first, separated by commas. */
@@ -314,7 +316,9 @@ export interface TableDefinition {
   sum?: string[];
   /** Neighbouring rows that agree in this column share its cell. */
   group_by?: string;
+  /** Number of columns at the left that stay while the table scrolls sideways. */
   freeze?: number;
+  /** Whether the table shows its rows page by page. */
   paginator?: boolean;
 }
 export interface TableColumn {
@@ -323,6 +327,7 @@ export interface TableColumn {
   inputType?: 'number' | 'text';
   /** "N": hidden. */
   visible?: string;
+  /** Whether the column stays while the table scrolls sideways. */
   sticky?: boolean;
   width?: string;
   /** Product group of the column, and the group's format code. */
@@ -349,7 +354,7 @@ export interface DashboardLink {
   /** "1": the entry has a picture, which `Image` names. */
   FormNo?: string;
   Image?: string;
-  /** For links that are made in the page. */
+  /** For links that are made in the page. `callBack` gets the events of the component that the link opens. */
   handler?: (link: DashboardLink) => void;
   callBack?: (event: unknown) => void;
   [member: string]: unknown;

@@ -95,6 +95,7 @@ export interface OfferedBrand {
 export interface OfferedContent {
   docId: string;
   docName: string;
+  /** Type under which the suite keeps the document: "Presentation", for instance. */
   docTypeAttach: string;
   /** Kind of file, "pdf" for instance. */
   docType: string;

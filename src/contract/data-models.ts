@@ -33,12 +33,12 @@ const blankDetails = {
   dataModelName: '',
   /** "JSON" or "XML". */
   format: 'JSON',
-  scopeValue: '',
-  lastDownload: '',
-  validDays: '',
+  scopeValue: '', // unused
+  lastDownload: '', // unused
+  validDays: '', // unused
   /** In the application's date format; empty for a data model that stays valid. */
   expiraryDate: '',
-  isCritical: '',
+  isCritical: '', // unused
 };
 export type DataModelDetails = typeof blankDetails;
 export const DataModelDetails = attributeRecord('Detail', blankDetails);

@@ -68,9 +68,12 @@ export function writeDetails(rows: readonly RowValues[]): string {
 
 /** A rule that finds one value in the next document of its kind, with the selection that it was learnt from. */
 export interface SelectionRecord {
+  /** Text before the selection, and its position in the document's text. */
   Label: string;
   LabelPosition: number;
+  /** The selected text. */
   Text: string;
+  /** The whole line, and the selected text once more. */
   all_text: string;
   all_text_val: string;
   /** Finds the value behind its label. */

@@ -36,7 +36,10 @@ export interface FilterCondition {
   joint: '' | 'AND' | 'OR';
 }
 
-/** A column that a filter can name. Those with a "." in their physical name are offered. */
+/**
+ * A column that a filter can name: `displayName` is for the user, `logicalName` the column of the feed's rows, and
+ * `physicalName` that of the database, "H.TOTAL". Only columns with a "." in the last one are offered.
+ */
 const blankColumn = { displayName: '', logicalName: '', physicalName: '', type: 'char', computeString: '' };
 export type ColumnInfo = typeof blankColumn;
 export const ColumnInfo = attributeRecord('ColumnInfo', blankColumn);

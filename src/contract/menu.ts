@@ -19,10 +19,11 @@ const blankEntry = {
   title: '',
   /** Set when the entry opens, by the list of the user's objects for offline work. */
   isOfflineEnabled: 'false',
-  /** Mode that a wizard opens in. */
+  /** Mode that a wizard opens in: "A" adds, "E" edits, "V" only shows. */
   editMode: 'A',
   /** A further value for the wizard that it opens. */
   linkValue: '',
+  /** Address of the entry's picture. The menu finds it where the server sends only the file's name. */
   clientImgPath: '',
   imageFileName: '',
   /** "FOLDER" for a folder. */

@@ -21,6 +21,7 @@ export interface PlaceTimeEntity {
   /** "19.079528,72.896269"; "0,0" while there is none. */
   geoPos: string;
   entityType: EntityType;
+  /** The same letter once more. The map shows it before the name of the place. */
   locationType: EntityType;
   /** Code and name of the user or record that it belongs to. */
   entityCode: string;
@@ -28,6 +29,7 @@ export interface PlaceTimeEntity {
   descr: string;
   /** Path of the owner's picture. */
   imgUrl: string;
+  /** Users and devices of the first and of the last change. */
   addUser: string;
   addTerm: string;
   chgUser: string;
@@ -35,7 +37,9 @@ export interface PlaceTimeEntity {
   userId: string;
   addDate: Date;
   chgDate: Date;
+  /** "Y" for a new place. */
   recStat: string;
+  /** True in each place that the app sends. */
   getPTEData?: boolean;
   /** Address of the look-up for its type. */
   entitySource?: string;

@@ -19,7 +19,7 @@ import { readSavedFilters, SearchArgument, writeSavedFilter, type SavedFilter } 
  *   </ObjDetails></Root>
  *
  * A form shows the actions and links with its number as buttons. Those whose number is one above the last form's stand
- * on the summary. The app does not use every attribute that the server sends.
+ * on the summary. The app does not read the attributes marked as "unused".
  */
 const blankObject = {
   objName: '',
@@ -31,7 +31,7 @@ const blankObject = {
   alternativeStartForm: '',
   /** Comma-separated names of the object's key columns. */
   keyFields: '',
-  /** "L" list, "T" table, "D" detail. */
+  /** "L" list, "T" table, "D" detail; unused. */
   displayMode: '',
   /** "Y": the feed asks for its rows at once, else the user searches first. */
   loadAtOpen: '',
@@ -76,19 +76,26 @@ const blankForm = {
   dispMetadata: '',
   /** Columns of the row above that the rows of a sub-form hang on, joined by ":". */
   parentKeyCol: '',
+  /** Inputs that a scanner fills in, as XML: see `readScanMetadata`. */
   scanMetadata: '',
-  assistedMode: '',
+  assistedMode: '', // unused
   /** Comma-separated request parameters that belong to the keys under which the device stores answers for this form. */
   storageKeyMetadata: '',
+  /** These two and `formViewOpts` say how the rows of the form are listed: see `readFormView`. */
   selectionMode: '',
   defaultView: '',
-  useCommonDefData: '',
-  duplicateAdd: '',
+  useCommonDefData: '', // unused
+  duplicateAdd: '', // unused
+  /**
+   * Rows show the picture of a record of the object `thumbObj`. The column `thumbImageCol` names that record, and the
+   * text in `thumbAltCol` describes the picture.
+   */
   thumbObj: '',
   thumbImageCol: '',
   thumbAltCol: '',
+  /** Name of the form in requests for its layout. */
   formName: '',
-  formIcon: '',
+  formIcon: '', // unused
   /** Comma-separated items of ":"-joined columns, shown above the form. A column may stand as "Label{column}". */
   keyInfo: '',
   formViewOpts: '',
@@ -106,11 +113,12 @@ export const ObjFormDetails = {
 const blankAction = {
   /** Key letter: "A", "E", "N" standard, "K" and "V" open a row, "X", "T", "B" downloads. */
   id: '',
-  /** Column that the action stands at; empty for an action of the whole form. */
+  /** Column that the action stands at; empty for an action of the whole form. Unused. */
   columnName: '',
-  enabled: '',
+  enabled: '', // unused
   title: '',
-  interactive: '',
+  interactive: '', // unused
+  /** Path of the action's picture on the server. */
   image: '',
   /** "S" standard, "U" defined for the object. */
   actionType: '',
@@ -121,23 +129,29 @@ const blankAction = {
    * and this number), "a" puts an input for a quantity on each row of the form.
    */
   serviceHandler: '',
-  placement: '',
+  placement: '', // unused
+  /**
+   * Component and method of the server that the action calls. In an open editor, an action with a method offers rows,
+   * and adds those that the user chooses to the form.
+   */
   cmpType: '',
   cmpName: '',
   metName: '',
-  argVal: '',
+  argVal: '', // unused
+  /** Code of the service that the action calls; for a download, the servlet that answers the file. */
   serviceCodeCData: '',
-  showInSidePanel: '',
+  showInSidePanel: '', // unused
   /** "0": for one record at a time. */
   multiRowOpt: '',
-  defNoData: '',
-  pageContext: '',
-  displayMode: '',
+  defNoData: '', // unused
+  pageContext: '', // unused
+  displayMode: '', // unused
   /** "Y": only for records that were confirmed, cancelled or closed. "N": only for open ones. Empty: for all. */
   showConfirm: '',
-  lineNo: '',
-  actionArg: '',
-  recordSpecific: '',
+  lineNo: '', // unused
+  actionArg: '', // unused
+  recordSpecific: '', // unused
+  /** Names the action in its call. */
   actionId: '',
   /** Place among the swipe buttons of a row: below 0 on one side, above 0 on the other. */
   swipePosition: '',
@@ -146,28 +160,33 @@ export type ActionInfoBean = typeof blankAction;
 export const ActionInfoBean = attributeRecord('ActionInfo', blankAction);
 
 const blankLink = {
+  /** Name of the object that the link opens. */
   targetObj: '',
+  /** Number of the form that shows the link. */
   formNo: '',
   title: '',
   /** Page of the suite, for a link without a target object. */
   linkUri: '',
-  /** "1" view, "2" edit, "3" report, "4" add, "6" process; others are the object's own. */
+  /** "1" view, "2" edit, "3" report, "4" add, "6" process. Links of other types open the target's own screen. */
   lilnkType: '',
   /**
    * Comma-separated columns whose values the link passes on. "site=site_code" passes the record's `site_code` as the
    * target's `site`. For "1" and "2" they are the key of the target's record. Empty: the record's own key.
    */
   linkArg: '',
-  linkForm: '',
-  linkUpdtFlag: '',
-  /** Right to this object that the link takes. */
+  linkForm: '', // unused
+  linkUpdtFlag: '', // unused
+  /** Letter of the right to this object that the user needs for the link. */
   linkRightChar: '',
+  /** Path of the link's picture on the server. */
   imageUrlNode: '',
-  showInSidePanel: '',
+  showInSidePanel: '', // unused
+  /** As for actions: "Y" only for records that are no longer open, "N" only for open ones, empty for all. */
   showConfirm: '',
-  displayMode: '',
-  lineNo: '',
-  recordSpecific: '',
+  displayMode: '', // unused
+  lineNo: '', // unused
+  recordSpecific: '', // unused
+  /** Id by which the opened screen knows the link, so that it does not offer it again. */
   linkID: '',
   /** "Y": stands at each record by itself; the others are offered in its menu. */
   autoInvoke: '',

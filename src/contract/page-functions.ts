@@ -98,11 +98,15 @@ interface DocumentFunctions {
     OBJ_NAME: string;
     REF_SER: string;
     REF_ID: string;
+    /** "A" to add documents, "E" to edit them; anything else only shows them. */
     UI?: string;
   }): HTMLElement | null;
   /** The element in which the user adds documents to a record. `mayHaveDocuments` also shows earlier ones. */
   addAttachment(objName: string, refSer: string, refId: string, mayHaveDocuments?: boolean): HTMLElement | null;
-  /** Lets the user add documents to the content library. Calls the named method of the caller for each document. */
+  /**
+   * Lets the user add documents to a record, by default to that of the content library. Calls the named method of the
+   * caller for each document. With `docLinkOpt` "BOTH" the documents of another record belong to the library, too.
+   */
   saveDocInContentLibrary<Method extends string>(
     caller: Record<Method, (document: LibraryDocument) => void>,
     method: Method,
@@ -193,7 +197,7 @@ export interface SelectedText {
   Label: string;
   /** Place of the label in the document's text. */
   LabelPosition: number;
-  /** The whole line, and the part of it that begins with the selection. */
+  /** The whole line, and the selected text once more. */
   all_text: string;
   all_text_val: string;
 }

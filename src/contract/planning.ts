@@ -21,11 +21,13 @@ export type PlanStatus = '' | 'S' | 'A';
 
 /** A territory with the person who holds it. */
 export interface TerritoryEntry {
+  /** Name and codes of the territory. */
   pos_code_descr: string;
   stan_code: string;
   pos_code: string;
   /** "Y": the holder is a manager. */
   is_mgr: string;
+  /** Code and name of the holder. */
   sales_pers: string;
   sp_name: string;
   planning_status: PlanStatus;
@@ -33,6 +35,7 @@ export interface TerritoryEntry {
 
 /** What the form for a sales plan begins with: the user's own territory, and the period. */
 export interface PlanDefaults extends Omit<TerritoryEntry, 'planning_status'> {
+  /** The period: "202701", and its name. */
   prd_code: string;
   prd_code_descr: string;
   /** "Y": the user approves plans. */
@@ -88,6 +91,7 @@ export interface SavedFigures {
   /** "approve" and "submit" save the figures, too. */
   action: 'save' | 'submit' | 'approve';
   figures: Figures;
+  /** Always "N". */
   force_save: string;
 }
 export interface SaveAnswer {

@@ -2,24 +2,30 @@ import { cdata, checkNull, escapeXml, parseXml, xmlElement } from '../base/index
 
 /**
  * Fields of a look-up's definition, and the attributes of a `POPUP` element that hold them. The suite calls look-ups
- * "pop-help".
+ * "pop-help". The app uses those that are explained here. The others are the server's own.
  */
 const attributes = {
   autoFillLen: 'AUTO_FILL_LEN',
+  /** Number of characters after which the typed text is searched; 3 where there is none. */
   autoMinLen: 'AUTO_MIN_LENGTH',
   chgDate: 'CHG_DATE',
   chgTerm: 'CHG_TERM',
   chgUser: 'CHG_USER',
+  /** Number of the column whose text goes into the field, from 1. */
   defaultCol: 'DEFAULT_COL',
   distOpt: 'DIST_OPT',
   dwObject: 'DW_OBJECT',
+  /** Field that the look-up belongs to. */
   fieldName: 'FIELD_NAME',
   filterString: 'FILTER_STRING',
   height: 'HEIGHT',
   helpOption: 'HELP_OPTION',
   id: 'ID',
+  /** "X" for a look-up that all objects share. */
   modName: 'MOD_NAME',
+  /** Title of the list. */
   msgTitle: 'MSG_TITLE',
+  /** "1": several records may be chosen. */
   multiOpt: 'MULTI_OPT',
   pageContext: 'PAGE_CONTEXT',
   pophelpCols: 'POPHELP_COLS',
@@ -27,13 +33,18 @@ const attributes = {
   popupXslName: 'POPUP_XSL_NAME',
   popAlign: 'POP_ALIGN',
   queryMode: 'QUERY_MODE',
+  /** Names of the fields whose values the server's query uses. Requests for records send them back. */
   sqlInput: 'SQL_INPUT',
+  /** "?": the server searches for the typed text. All other look-ups only have a whole list. */
   sqlStr: 'SQL_STR',
+  /** Columns with the description and the address of a record's picture. */
   thumbAltCol: 'THUMB_ALT_COL',
   thumbImageCol: 'THUMB_IMAGE_COL',
   thumbObj: 'THUMB_OBJ',
   width: 'WIDTH',
+  /** Data model with the records, which the device then searches itself. */
   dataModelName: 'DATA_MODEL_NAME',
+  /** Chooses records of the data model: `cust_type == :order_type:` compares a column with a field of the form. */
   filterExpr: 'FILTER_EXPR',
   itemChange: 'ITEM_CHANGE',
   validateData: 'VALIDATE_DATA',
@@ -62,6 +73,7 @@ const textFields: Field[] = [
   'defaultCol', 'popAlign', 'queryMode', 'pageContext', 'multiOpt', 'pophelpSource', 'thumbObj', 'thumbImageCol',
   'thumbAltCol', 'itemChange', 'validateData',
 ];
+/** Fields that `toString` writes. */
 // prettier-ignore
 const loggedFields: Field[] = [
   'id', 'autoFillLen', 'autoMinLen', 'chgDate', 'chgTerm', 'chgUser', 'defaultCol', 'distOpt', 'dwObject', 'fieldName',
@@ -108,11 +120,13 @@ export const PophelpMetadata = {
 export interface LookupRequest {
   OBJ_NAME: string;
   FIELD_NAME: string;
+  /** `sqlInput` of the look-up's definition. */
   SQL_INPUT?: string;
   EDITOR_ID?: string;
   FORM_NO?: string;
   /** Values of the form as XML. */
   PARAMXML?: string;
+  /** Key of the open record, and "A", "E" or "V" for its mode. */
   PKVLAUE?: string;
   EDIT_FLAG?: string;
 }

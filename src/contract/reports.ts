@@ -94,5 +94,9 @@ export function writeReportHeader(objName: string, focusedColumn: string, formNo
   return `<?xml version='1.0' encoding='utf-8'?>${xmlElement('Root', {}, { xml: header + rows })}`;
 }
 
-/** "S" may be printed, "W" was printed already; all others refuse it. */
+/**
+ * "S": the report may be printed. "W": it was printed already, and the user is asked whether he wants it again. All
+ * others refuse it: "E" because the user may not print it again, "USR_SITE_E" because the site is not his, and
+ * "INC_RPNT_SQL_E" because the suite's own rule for it is wrong.
+ */
 export type PrintStatus = 'S' | 'W' | 'E' | 'USR_SITE_E' | 'INC_RPNT_SQL_E';

@@ -16,8 +16,8 @@ export interface ScanStep {
   field: string;
   label: string;
   /**
-   * `plain` takes the text as it is, `lookup` asks the server, `weigh` reads the machine of that code, `yesNo` is a
-   * question.
+   * `plain` takes the scanned text as it is, `lookup` looks it up on the server, `weigh` takes it as the code of a
+   * weighing machine and reads the weight there, `yesNo` is a question.
    */
   kind: 'plain' | 'lookup' | 'weigh' | 'yesNo';
   /** A form has two sequences: rows are entered in one and checked in the other. */

@@ -84,8 +84,11 @@ const signIn = elementTexts({
   middleName: 'EMP_MNAME',
   lastName: 'EMP_LNAME',
   minPasswordLength: 'MIN_PWD_LENGTH',
+  /** Whether requests carry the position: "0" no, "1" if there is one, "2" and "3" always. */
   geoPosOption: 'GEO_POS_OPTION',
+  /** "Y": waiting transactions are sent by themselves. */
   autoSync: 'AUTO_SYNC',
+  /** Number of rows that a list asks for at once. */
   pageSize: 'pageSize',
   /** First and last day, with a comma between. */
   accountingYear: 'ACCOUNTING_YEAR',

@@ -256,6 +256,7 @@ export interface CircleEntry {
   /** Owner of a circle. */
   OWNER: string;
   DESCR: string;
+  /** "N": those who are added need not accept. */
   ACCEPT_OPT: string;
   MEMBERS: Entity[];
 }
@@ -266,6 +267,7 @@ export const writeNewCircle = (name: string, id: string, image: string): string 
 export interface SentMessage {
   CHG_DATE: number;
   POST_DESCR: string;
+  /** Names of the recipients. */
   toList: string;
 }
 

@@ -1,10 +1,12 @@
 /**
- * Suggestions of a field, from the address of a list that the server searches. The address has a query already.
+ * Entries that a field of the component bundle suggests. The field has the address of a list on the server. Settled: it
+ * adds these parameters to the address, and the server answers as to a look-up, or with rows as JSON.
  *
- * Settled: `refid` names the control that asks. The typed text is sent as `text` or, to the address of a look-up
- * (`FIELD_NAME=SITE_CODE`), under the field's name, `SITE_CODE`. With the `refid` "list" the server answers the
- * entries of a pasted `list`, `S001, S002`, and leaves out what it doesn't know. All answers are those of a look-up, or
- * rows as JSON.
+ * - `refid` names the field.
+ * - `text` is what the user has typed. To the address of a look-up (`FIELD_NAME=SITE_CODE`), the typed text is sent
+ *   under the name of the look-up's field, `SITE_CODE`.
+ * - `refid=list` with a pasted `list`, "S001, S002", asks for these entries. The server leaves out those that it does
+ *   not know.
  */
 export const pastedList = 'list';
 

@@ -25,31 +25,40 @@ export const surveyServlet = 'VeltoSurveyServlet';
 const blankSurvey = {
   survey_id: '',
   survey_template: '',
+  /** Code of the survey's type, which requests repeat. */
   survey_type: '',
   survey_templ_descr: '',
+  /** Id of the form with the questions. */
   tran_id_form: '',
   create_date: '',
   user_id: '',
   last_status_date: '',
   templ_eff_from: '',
   templ_valid_upto: '',
+  /** Style sheet by which the server draws the survey's page. */
   format_xsl: '',
   /** Short name for lists and titles. */
   survey_templ_sh_descr: '',
+  /** Id of the answers that wait on the device. */
   offline_id: '',
 };
 export type SurveyRecord = typeof blankSurvey;
 export const SurveyRecord = attributeRecord('survey', blankSurvey);
 
 const blankTracked = {
+  /** Code of the point. */
   apprsal_spec: '',
+  /** Series, key and line of the assessment that the point belongs to. */
   ref_ser: '',
   tran_id_ref: '',
   line_no_ref: '',
   descr: '',
+  /** Employees who have assigned the point, and who evaluate it. */
   emp_code_assign: '',
   emp_code_eval: '',
+  /** Name of the person who was assessed. */
   assessee: '',
+  /** "Y" for a point that is done. */
   status: '',
   status_date: '',
   spec_details: '',

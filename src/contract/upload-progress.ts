@@ -1,6 +1,9 @@
 import { Events, perSession } from '../base/index.ts';
 
-/** The upload of a file to the suite. */
+/**
+ * The upload of a file to the suite. The document engine notes its uploads here, and a component of the bundle lists
+ * them.
+ */
 export interface Upload {
   id: string;
   name: string;
@@ -18,6 +21,7 @@ export interface Upload {
 export interface UploadCategory {
   catagory: string; // the suite's own spelling
   uploadings: Upload[];
+  /** 0: the list of uploads leaves the category out. */
   show: 0 | 1;
 }
 
