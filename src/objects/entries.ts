@@ -24,7 +24,10 @@ export type ObjectScreen = {
   [Name in keyof Screens]: [entry: MenuEntry, start?: ObjectStart] extends Screens[Name] ? Name : never;
 }[keyof Screens];
 
-/** By object type. */
+/**
+ * By object type. "T" is an object with records, "W" and "Z" are wizards, "P" a process, "I" a page of the suite, "M" a
+ * calendar with a map, "J" a process that a component of the bundle shows.
+ */
 const screensByType: Record<string, ObjectScreen> = {
   T: 'feed',
   W: 'editor',

@@ -12,5 +12,6 @@ export async function findEntry(objName: string): Promise<MenuEntry> {
   const menuInfo = await loadMenuInfo(objName);
   if (!menuInfo?.objType) throw new Error(`Your menu has no ${objName}.`);
   const { objType, description: title } = menuInfo;
+  // Entries that stand in no menu have such an id.
   return MenuEntry.of({ id: `ID001~${getRandomNumber()}`, objName, objType, title });
 }

@@ -28,6 +28,7 @@ export interface MetadataOwner {
   objType: string;
   /** Set by an open editor. */
   editor?: EditorKind;
+  /** Key of the open record. */
   keyValue?: string;
   /** "A" adds a record, "E" edits one. */
   editFlag?: string;
@@ -115,6 +116,7 @@ interface FormQuestion {
   objName: string;
   formNo: number;
   formName?: string;
+  /** How the form is drawn: see `ObjDetails.getTabType`. */
   tabType: string;
   editor: EditorKind;
 }

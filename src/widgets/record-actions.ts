@@ -10,7 +10,10 @@ import { showRecordMenu } from './record-menu.ts';
  */
 const preloadedValues = perSession(() => new Map<string, RowValues>());
 
-/** Loads in advance the values on which the actions of records depend, for all transactions of a flow page at once. */
+/**
+ * Loads in advance the values on which the actions of records depend, for all transactions of a flow page at once. Such
+ * a page of the suite shows how transactions are linked: an order with its delivery and invoice.
+ */
 export async function loadRowData(transactions: readonly { objName: string; refId: string }[]): Promise<void> {
   // The server expects "~~" behind each value, also behind the last one.
   const listOf = (name: 'objName' | 'refId') => transactions.map((record) => `${record[name]}~~`).join('');

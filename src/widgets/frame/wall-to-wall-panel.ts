@@ -64,7 +64,10 @@ export class WallToWallPanel extends Panel implements AppScreen {
   private readonly footer = new Panel(h('div', { class: 'outerFooter', role: 'contentinfo' }));
   private readonly footerBar = this.footer.add(new Slot(h('div')));
 
-  /** `isForSelection`: the user chooses a record in the screen for the one that has opened it. */
+  /**
+   * `parent` is the screen to which Back leads when the user has come from no other one. `isHomePage`: the screen is
+   * the list of an object. `isForSelection`: the user chooses a record in the screen for the one that has opened it.
+   */
   constructor(
     private titleText = '',
     readonly parent: AppScreen | null = null,

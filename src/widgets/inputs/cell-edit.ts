@@ -11,6 +11,7 @@ export interface CellModel {
   /** The text before it was edited. */
   originalText: string;
   isEditing?: boolean;
+  /** The column has a look-up. */
   isPophelp?: boolean;
   isDropDownField?: boolean;
   isDateField?: boolean;

@@ -3,8 +3,9 @@ import { h, widgetOf, Widget, type WidgetLike } from '../../kit/index.ts';
 import { suiteAddress } from '../../net/index.ts';
 import './inputs.css';
 
-/** A feed table form whose group sub-forms stand in group boxes. */
+/** A list whose groups of rows stand in group boxes. A box tells it when the user opens or closes the group. */
 export interface GroupBoxOwner {
+  /** Whether the list wants to be told. */
   allowsGroupSelection: boolean;
   updateGroupSubForm(label: string): void;
   closeGroupSubForm(label: string): void;
@@ -32,6 +33,7 @@ const styles = {
   owned: ['subFormMainGroupBox', 'subFormGroupBxHeaderLbl', 'subFormGroupBoxVPnl', 'subFormMainGroupBoxHeaderPnl', 'subFormToggleBtn'], // prettier-ignore
 } as const;
 
+/** Calls a function that the page may have on its window. */
 const callPage = (name: string) => (window as unknown as Record<string, (() => void) | undefined>)[name]?.();
 
 /** A part of a form that opens and closes under its header. It is closed at first. */
@@ -80,6 +82,7 @@ export class VeltoGroupBox extends Widget {
     this.header.style.cssText = this.headerStyle();
     if (open) this.paintScreen();
     if (owner?.allowsGroupSelection) owner[open ? 'updateGroupSubForm' : 'closeGroupSubForm'](label);
+    // Maps in the box had no size while they were hidden.
     if (open) ['refreshMap', 'refreshBipolarMap'].forEach(callPage);
   }
 

@@ -3,7 +3,10 @@ import { plainPophelpAnswer, type PophelpRow } from '../../contract/index.ts';
 import { InputField, type FieldSettings } from './field.ts';
 import { MVeltoPopHelp } from './lookup-popups.ts';
 
-/** Returns the JSON of a list: the device's copy, else the server's file. After a failure, the text is empty. */
+/**
+ * Returns the JSON of a list: the device's copy, else the server's file. After a failure, the text is empty. `isShared`
+ * means the file for all users, not the user's own.
+ */
 export async function loadScopeDataList(listName: string, isShared = false): Promise<string> {
   try {
     const { readScopeFile } = await import('../../offline/index.ts');

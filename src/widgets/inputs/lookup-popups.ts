@@ -19,6 +19,7 @@ export interface PophelpSettings {
 export class MVeltoPopHelp extends EntryPopup {
   protected readonly list: LookupList;
 
+  /** With `table`, each column of the records has its title. */
   constructor(
     answer: PophelpAnswer,
     private readonly settings: PophelpSettings,

@@ -31,6 +31,7 @@ export interface PophelpRequest {
   fieldName: string;
   /** Values of the form, as XML. */
   paramXml: string;
+  /** Names of the fields whose values the server's query uses, from the look-up's definition. */
   sqlInput?: string;
   editorId?: string;
   /** Type letter of the object, for a request from its feed. */

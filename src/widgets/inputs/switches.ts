@@ -29,6 +29,7 @@ export class VeltoCheckBox extends InputField<HTMLInputElement, SwitchSettings> 
     this.control.checked = equalsIgnoreCase(value, this.settings.values?.[0] ?? 'true');
   }
 }
+/** The suite has two names for the same switch. */
 export { VeltoCheckBox as SwitchCheckBox };
 
 /** The group that holds the values of its yes-no rows. */
