@@ -54,7 +54,7 @@ export const VeltoCommonUtils = {
     void import('../plugins/host/index.ts').then((plugins) => plugins.openAttachments(...record), tellFailure),
   saveAnnotationDataJsonObjectString: (text: string) =>
     void import('../social/annotations/index.ts').then(
-      (marks) => marks.saveAnnotationDataJsonObjectString(text),
+      (annotations) => annotations.saveAnnotationDataJsonObjectString(text),
       tellFailure,
     ),
   addCachingKeyToLocalStorage,

@@ -17,6 +17,7 @@ export function deviceClassOf({ platform, userAgent }: Browser, nativeStart = fa
   return userAgent.includes('Mobile') ? 'Mobile' : 'Tablet';
 }
 
+/** Returns the version as the style sheets distinguish it. Only its first digit counts. */
 function osVersionOf(os: 'iOS' | 'Android', version: string): OSVersion {
   const major = version.charAt(0);
   if (os === 'iOS') return /[6-9]/.test(major) ? 'iOS6to9' : 'iOSOther';

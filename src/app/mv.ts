@@ -27,6 +27,7 @@ function readPageSettings(): void {
 /** The start object: takes the page over, gets the look ready and opens the first screen. */
 export class MV {
   private static initialising: Promise<void> | undefined;
+  /** "True" in a page that the server hosts, else "False". */
   private hostedMode = '';
 
   async start(startArgument = ''): Promise<void> {

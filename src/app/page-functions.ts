@@ -5,6 +5,7 @@ import { checkConnection, getHostUrl } from '../net/index.ts';
 type ValueCallback = ((value: unknown) => void) | undefined;
 type FileKind = 'script' | 'sheet';
 
+/** The window, on which the shell and other scripts may have put functions. */
 const page = window as unknown as Record<string, ((...args: unknown[]) => unknown) | undefined>;
 const callBack = (callback: unknown, value: unknown) => {
   if (typeof callback === 'function') (callback as (value: unknown) => void)(value);
@@ -106,6 +107,7 @@ function scrollToViewInput(input: HTMLElement): void {
 
 const logFailure = (error: unknown) => writeLog(messageOf(error));
 
+/** Enters the code from a text message and confirms it. The shell calls this when the message arrives. */
 function loadOTP(code: string): void {
   const box = document.getElementById('otpTxtBox') as HTMLInputElement | null;
   if (box) {
@@ -115,6 +117,7 @@ function loadOTP(code: string): void {
   document.getElementById('verifyOTP')?.click();
 }
 
+/** Selects the record of a card. The cards that the server has drawn call this with the record's key. */
 function getRowWisePkValue(key: string): void {
   try {
     writeLog(key);
@@ -156,6 +159,7 @@ function formatDate(text: string): number {
   return new Date([month, day, ...rest].join(separator)).getTime();
 }
 
+/** Opens the native shell's exit view. */
 function exitApp(): void {
   writeLog('inside exitApp');
   page.checkIfAuthenticated?.();

@@ -65,6 +65,7 @@ async function openPicture(record: RecordReference): Promise<void> {
 
 export function contribute(): void {
   hostPlugins(() => appSurroundings);
+  // The sync sends files after the transaction with which they wait. *Loose* files wait without one.
   registerAttachmentUploader({
     upload: async (cachingIds, _hostUrl, isAsked, recordKey) =>
       (await waitingFiles()).syncLocalIds(cachingIds, isAsked, recordKey),

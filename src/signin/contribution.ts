@@ -11,6 +11,7 @@ import { registerUserInfo } from '../widgets/index.ts';
 import { openLogin } from './login/login.ts';
 import { changeProfilePicOfPosts, initVeltoUserInfo, showUserImage } from './user/user-image.ts';
 
+/** Signs out the browser's other tabs, and lets the sync know the servers of the user's connections. */
 async function beginSession(): Promise<void> {
   const { tellOtherTabs } = await import('./account/other-tabs.ts');
   tellOtherTabs();
@@ -42,6 +43,7 @@ export function contribute(): void {
   // The page names the application, unless a native shell has handed over another one.
   VeltoConstants.conApplNm ||= document.getElementById('APPL_NAME')?.textContent?.trim() ?? '';
   defineScreen('changeSite', () => import('./steps/application.ts').then(({ changeSite }) => changeSite));
+  // The header has room for two parts, but the user's picture is enough.
   registerUserInfo(() => [initVeltoUserInfo(), null]);
   exportToWindow({
     changeProfilePicOfPosts,

@@ -28,7 +28,10 @@ function expectShell(): void {
   if (veltoriaExtServices) expectServices(veltoriaExtServices);
 }
 
-/** Adds the namespace to the page, and calls the page's `onVeltoRIALoaded`. */
+/**
+ * Starts the plugins on a page outside the app, which has loaded `veltoriaExt.js`: adds their namespace to the page,
+ * and calls the page's `onVeltoRIALoaded`.
+ */
 export function startModule(): void {
   setLogLevel(readLogLevel());
   expectShell();

@@ -27,7 +27,10 @@ function readMode(): string {
   return checkNull(element?.textContent) || checkNull(element?.getAttribute('mode'));
 }
 
-/** The module as the native shell sees it. The shell may show the start page, or start without a sign-in. */
+/**
+ * The app as the native shell sees it. Usually the shell shows the start page with the sign-in. In a *native start*, it
+ * has signed the user in itself, and opens single screens by functions on the window.
+ */
 export const VeltoRIA = {
   /** Offers the functions that each kind of start needs. */
   exportToShell(): void {

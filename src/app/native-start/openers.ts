@@ -38,6 +38,7 @@ async function show(...visit: Screens['visit']): Promise<AppScreen> {
   return returnToShellOnClose(await openScreen('visit', ...visit));
 }
 
+/** Creates an entry that does not come from a menu. By default it has an id of the form that such entries have. */
 const entryOf = (objName: string, objType: string, title: string, id = `ID001~${getRandomNumber()}`) =>
   MenuEntry.of({ id, objName, objType, title });
 
@@ -108,11 +109,13 @@ export async function openNativeApplication(): Promise<void> {
     await Promise.resolve(json).then(readTexts).then(open).catch(tellFailure);
 }
 
+/** Opens a dashboard of the component bundle, by its name. */
 async function openComponentDashboard({ NAME = '', TITLE = NAME }: Record<string, string>): Promise<void> {
   await prepareNativePage();
   await openScreen('componentDashboard', { name: NAME, title: TITLE });
 }
 
+/** Opens a page of the app's dashboard, by its number. */
 export async function redirectToDashboard(pageId: string | number): Promise<void> {
   const page = Number(pageId);
   if (!Number.isInteger(page)) throw new Error(`${pageId} is no page`);
@@ -136,11 +139,14 @@ function addShellButton(screen: AppScreen): void {
   if (screen instanceof WallToWallPanel) screen.setUserInfoParts(label, null);
 }
 
+/** Opens the list of an object's records. */
 export async function drawObjectHomePage(...drawing: Drawing): Promise<void> {
   const entry = await prepareEntry(drawing);
-  addShellButton(await show('feed', entry, { presets: readStartData(drawing[4]) }));
+  const [, , , , startData] = drawing;
+  addShellButton(await show('feed', entry, { presets: readStartData(startData) }));
 }
 
+/** Opens a record in its editor; with the mode "A" a new one. */
 export async function drawCompactEditor(...args: [...Drawing, keyValues: string, editMode: string]): Promise<void> {
   const [themeName, objName, title, objType, startData, keyValues, editMode] = args;
   const entry = await prepareEntry([themeName, objName, title, objType, startData]);
@@ -171,12 +177,16 @@ async function openObject(drawing: Drawing, phoneTypes: string[]): Promise<void>
   if (objType === 'G') addShellButton(screen);
 }
 
-/** Opens an object of any type. */
+/** Opens an object of any type. Dashboard reports (G) are shown as on a phone. */
 export const createEditors = (...drawing: Drawing): Promise<void> => openObject(drawing, ['G']);
 
-/** Opens an object of a type that the shell can show as a single screen, and refuses all others. */
+/**
+ * Opens an object of a type that the shell can show as a single screen: a list (T), an editor (W, P), a report (R) or a
+ * calendar (C, M). Refuses all other types.
+ */
 export async function drawEditors(...drawing: Drawing): Promise<void> {
-  if (['T', 'W', 'P', 'R', 'C', 'M'].includes(drawing[3])) await openObject(drawing, ['R', 'C', 'M']);
+  const [, , , objType] = drawing;
+  if (['T', 'W', 'P', 'R', 'C', 'M'].includes(objType)) await openObject(drawing, ['R', 'C', 'M']);
   else plainAlert('This feature is not yet implemented in mobile edition.');
 }
 

@@ -50,6 +50,7 @@ function setPending(redirect: Redirect): void {
   VeltoGlobal.getInstance().openedFromNotification = true;
 }
 
+/** Opens the redirect that waits, if its user has signed in. */
 export async function applyPendingRedirect(): Promise<void> {
   const state = VeltoGlobal.getInstance();
   // An open question belongs to the current screen, so that it must be answered first.

@@ -10,6 +10,7 @@ export interface Decision {
   password: string;
 }
 
+/** The two decisions on an entry: S signs it, R rejects it. */
 export const decisions: Record<SignKind, { name: string; pastTense: string; style: string }> = {
   S: { name: 'Approve', pastTense: 'approved', style: 'doneButtonIcon icon-tick workflow-approve' },
   R: { name: 'Reject', pastTense: 'rejected', style: 'deleteIcon icon-reject' },

@@ -47,6 +47,7 @@ export class Inbox {
 
   constructor() {
     const { userId, conApplNm } = VeltoConstants;
+    // The status U means that the user has not signed yet.
     const parameters = { ROLES: '', ACTION: 'TABLE', SIGNSTATUS: 'U', APPL_NAME: conApplNm };
     const name = `${userId}_/tarvex/${signServlet}?`;
     const source = cachedSource<readonly InboxEntry[]>({ servlet: signServlet, parameters, name }, readInbox);

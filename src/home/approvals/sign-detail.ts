@@ -30,12 +30,14 @@ const drawRole = ({ name, person, status, date, remarks }: SigningRole) =>
 export class VeltoSignDetail extends WallToWallPanel {
   override readonly screenKey = 'M_WorkflowDetail';
   private readonly inbox = inbox();
+  /** Tells above an entry what has become of the one before. */
   private readonly news = h('p', { class: 'workflow-news', role: 'status' });
   private page: ServedPage | null = null;
   /** Says above the page that a part of it may be missing. */
   private pageNote = h('div');
   /** The signatures, below the page. They stay hidden until it has come, because it would move them. */
   private signatures = h('section');
+  /** Tools with which the user marks passages of the page and writes notes to them. */
   private review: Review | undefined;
 
   constructor(

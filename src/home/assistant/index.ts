@@ -18,6 +18,7 @@ export class AssistantPopup extends DialogPopup implements AppScreen {
     this.element.ariaLabel = 'Assistant';
     this.element.append(panel.element);
     panel.closeButton.onclick = () => void this.leave();
+    // The assistant may open a screen of the app, which this popup would cover.
     closeWithComponents(this);
     this.onDispose(() => isFromMenu || panel.dispose());
   }

@@ -130,6 +130,7 @@ export class FeedAnswer {
   private add(rows: TransactionRow[], first: number, last: number): void {
     const fresh = rows.filter((row) => !this.keys.has(keyOf(row)));
     for (const row of fresh) this.keys.add(keyOf(row));
+    // Records without a key are all different.
     this.keys.delete('');
     this.rows = [...this.rows, ...fresh];
     this.requestedRows = last;

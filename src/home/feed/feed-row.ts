@@ -7,12 +7,12 @@ import { mainForm, type VeltoHomePage } from './home-page.ts';
 /** Returns a function that draws a row of the feed. What all rows share is worked out once. */
 export function compileRow(page: VeltoHomePage, purify: Purify): (row: FeedRow) => HTMLElement {
   const { details, optionsOf } = page;
-  const { dispMetadata = '' } = details.getForm(mainForm) ?? {};
+  const { dispMetadata: titleTemplate = '' } = details.getForm(mainForm) ?? {};
   const drawTitle = compileRowTitle(details, mainForm, purify);
   const drawPicture = compileRowPicture(details, mainForm);
   const dateFields = (details.getLayout(mainForm)?.fields ?? []).filter(({ dataType }) => dataType.startsWith('date'));
   // The first date is shown beside the title, unless the title has one already.
-  const dateField = dateFields.some(({ name }) => dispMetadata.includes(name))
+  const dateField = dateFields.some(({ name }) => titleTemplate.includes(name))
     ? undefined
     : dateFields.find(({ visible }) => visible);
 

@@ -50,6 +50,7 @@ async function readWaitingRow(transaction: WaitingTransaction): Promise<FeedRow[
  * of which only files wait has the server's values.
  */
 function withWaiting(rows: readonly FeedRow[], waiting: readonly FeedRow[]): FeedRow[] {
+  // A waiting transaction has a record key if the server has its values, and only its files still wait.
   const withFiles = new Map(waiting.filter((row) => row.waiting?.recordKey).map((row) => [keyOf(row), row]));
   const changes = waiting.filter((row) => !row.waiting?.recordKey);
   const changed = new Map(changes.map((row) => [keyOf(row), row]));
@@ -87,6 +88,7 @@ export class VeltoHomePage {
   isOffline = false;
   /** Why the last request has failed. Empty if the user has seen the reason already, null after a success. */
   failure: string | null = null;
+  /** Runs before the first rows are requested: see `open`. */
   private prepareRequest = async () => {};
   private runningRequests = 0;
   /** The query's records in the server's order, as far as the device has them. */
@@ -156,8 +158,9 @@ export class VeltoHomePage {
   private async loadOptionsAndLookups(): Promise<void> {
     const { objName, details } = this;
     const logFailure = (error: unknown) => debugLog(messageOf(error));
-    populatePopHelpFieldsList({ objName, objType: '' }, true).catch(logFailure);
-    if (!details.getLayout(mainForm)) await loadLayout(objName, mainForm, 'trans', true).catch(logFailure);
+    const quiet = true;
+    populatePopHelpFieldsList({ objName, objType: '' }, quiet).catch(logFailure);
+    if (!details.getLayout(mainForm)) await loadLayout(objName, mainForm, 'trans', quiet).catch(logFailure);
   }
 
   /** Starts over with the records that match a query. Only transactions that wait on the device stay in the list. */

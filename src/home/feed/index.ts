@@ -72,10 +72,12 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
   private readonly notice = h('div', { role: 'status' });
   private readonly listEnd = h('div', { role: 'status' });
   readonly list: FeedList;
+  /** The panel that a part or an action shows beside the list. */
   private panel: Widget | null = null;
   private readonly createFeedParts = loadFeedParts((error) =>
     writeLog(`A part of the feed is missing: ${messageOf(error)}`),
   );
+  /** Parts that other features add to the page: filters and links, for instance. */
   private parts: FeedPart[] = [];
   /** Draws a row; null until the object's details are loaded. */
   private drawRow: ((row: FeedRow) => HTMLElement) | null = null;
@@ -90,6 +92,7 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
 
   constructor(
     private readonly entry: MenuEntry,
+    /** Values by column, with which the list was opened. It searches for them, and new records begin with them. */
     private readonly presets: Record<string, string>,
     /** The query that the list was opened with. It applies until the user chooses another one. */
     public firstQuery?: FeedQuery,
@@ -248,9 +251,14 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
     this.drawnQuestion = page.shownQuestion;
     for (const part of this.parts) part.onRowsChange?.();
     this.refreshButton.classList.toggle('feed-turning', page.isLoading);
-    this.addButton.hidden = this.isSelecting || !page.details.may('A', 'I');
+    this.addButton.hidden = this.isSelecting || !this.mayAdd;
     this.drawNotes();
     this.loadAhead();
+  }
+
+  /** Whether the user may add records. Either letter gives this right. */
+  private get mayAdd(): boolean {
+    return this.page.details.may('A', 'I');
   }
 
   /** Shows the messages above and below the rows. */
@@ -319,7 +327,7 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
 
   private showSelection(rows: readonly FeedRow[] | null): void {
     this.isSelecting = rows !== null;
-    this.addButton.hidden = this.isSelecting || !this.page.details.may('A', 'I');
+    this.addButton.hidden = this.isSelecting || !this.mayAdd;
     if (!rows) return this.setFooter(null);
     const button = (name: string, style: string, run: () => unknown) =>
       h('button', { type: 'button', class: style, onclick: run as EventListener }, name);
@@ -409,6 +417,7 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
   }
 
   private async openEditor(start: ObjectStart): Promise<void> {
+    // Entries that do not come from a menu have ids of this form.
     const entry = { ...this.entry, title: this.title, objType: 'T', id: `ID001~${getRandomNumber()}` };
     try {
       await openEditor(entry, start);

@@ -21,11 +21,11 @@ const actionLooks: Record<string, [picture: string, colour: string]> = {
 /** Sorts actions by their swipe position: below 0 to the left of a row, above 0 to the right. Others have none. */
 function splitBySide(actions: readonly ActionInfoBean[]): Record<'left' | 'right', ActionInfoBean[]> {
   const byPosition = actions
-    .map((action) => ({ action, place: parseInt(action.swipePosition, 10) || 0 }))
-    .sort((one, other) => one.place - other.place);
+    .map((action) => ({ action, position: parseInt(action.swipePosition, 10) || 0 }))
+    .sort((one, other) => one.position - other.position);
   return {
-    left: byPosition.filter(({ place: position }) => position < 0).map(({ action }) => action),
-    right: byPosition.filter(({ place }) => place > 0).map(({ action }) => action),
+    left: byPosition.filter(({ position }) => position < 0).map(({ action }) => action),
+    right: byPosition.filter(({ position }) => position > 0).map(({ action }) => action),
   };
 }
 
@@ -50,7 +50,7 @@ export function create(host: FeedHost): FeedPart {
     return { element, left: actionsOf(row, 'left'), right: actionsOf(row, 'right') };
   });
   return {
-    // The other actions stand in the bar of the chosen rows anyway.
+    // Adds a button for Edit. The other actions stand in the bar of the chosen rows anyway.
     createButtons([row, ...others]) {
       if (!row || others.length) return [];
       const { left, right } = actionsBeside(row);

@@ -21,6 +21,7 @@ export function openMenuAt(
     const [column, , value = ''] = stateTexts.slice(first, first + 3);
     return column ? [[column, value]] : [];
   });
+  // The menu opens below the tap, and mostly to its left.
   return createObjActions(refId, objName, { left: x - 215, top: y + 20 }, Object.fromEntries(states));
 }
 
@@ -83,6 +84,7 @@ class VeltoTransFlow extends WallToWallPanel {
       }
     },
 
+    /** Opens the menu that the page itself has for a transaction, or closes it. */
     showObjActions: (control: HTMLElement) => {
       const menu = control.nextElementSibling as HTMLElement | null;
       const isOpen = menu?.classList.contains(openMenuClass);
@@ -91,6 +93,7 @@ class VeltoTransFlow extends WallToWallPanel {
     },
     hideObjActionDiv: (element: HTMLElement) => element.parentElement?.classList.remove(openMenuClass),
 
+    /** Opens the app's own menu for a transaction. */
     showObjActionsInGWT(refId: string, objName: string, _series: string, ...stateTexts: (string | MouseEvent)[]) {
       const event = stateTexts.pop() as MouseEvent;
       void openMenuAt(refId, objName, event.clientX, event.clientY, stateTexts as string[]);

@@ -22,10 +22,9 @@ function actionsOf(row: MenuRow, open: OpenEntry): Record<'left' | 'right', Swip
     row.showNote('Added to your favourites.');
   });
   const addNew = action('Add New', mdiPlus, '#1b7f4b', async () => open({ ...entry, openKind: 'A' }));
-  return {
-    left: [speak, addFavourite],
-    right: ['', 'T', 'M'].includes(entry.objType.toUpperCase()) ? [addNew] : [],
-  };
+  // New records are offered for entries that open a list (T), a map of visits (M), or that have no type.
+  const canAdd = ['', 'T', 'M'].includes(entry.objType.toUpperCase());
+  return { left: [speak, addFavourite], right: canAdd ? [addNew] : [] };
 }
 
 /** Offers an entry's actions on a swipe, a long press and the menu key. */

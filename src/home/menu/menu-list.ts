@@ -61,7 +61,7 @@ export class MenuList extends MenuRows {
 
   private show(menu: MenuTree): void {
     this.menu = menu;
-    // These load while the user reads the menu.
+    // These screens load while the user reads the menu.
     for (const name of ['feed', 'editor', 'explorer', 'inbox', 'dashboard'] as const) preloadScreen(name);
     this.openFolder(menu.entries.get(this.folder?.id ?? '') ?? null);
   }

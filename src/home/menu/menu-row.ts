@@ -25,7 +25,8 @@ export class MenuRow extends Panel {
     const style = isFrozen ? 'Veltofavourite-list-freez' : 'favaAndOptionPanelSpan Veltofavourite-list';
     this.text.append(h('span', { class: style }, title));
     // In the favourites, `menuType` is the title of the entry's folder.
-    const note = isFrozen ? entry.freezMessage : isFolder(entry) ? '' : entry.menuType.trim();
+    const folderTitle = isFolder(entry) ? '' : entry.menuType.trim();
+    const note = isFrozen ? entry.freezMessage : folderTitle;
     if (note) this.showNote(note);
     const picture = isFolder(entry) ? h('span', { class: 'menu-folder' }, icon(mdiFolder)) : menuPicture(entry);
     const row = h('button', { type: 'button', class: 'menu-row' }, picture, this.text);

@@ -18,7 +18,7 @@ import { createMVeltoEditorPanel, openEditor } from '../object/index.ts';
 import { isForAdding } from './menu.ts';
 import { rememberOpened } from './recent.ts';
 
-/** Whether the object cannot be opened because there is no network. */
+/** Whether the object cannot be opened because there is no network. The mode AUTO follows a sign-in without one. */
 const needsNetwork = ({ objName }: MenuEntry): boolean =>
   VeltoGlobal.getInstance().connectionMode === 'AUTO' &&
   isOffline() &&
@@ -50,6 +50,7 @@ async function openForAdding(entry: MenuEntry): Promise<AppScreen | null> {
   const details = await whileBusy(() => loadObjDetails(entry.objName, { objType: entry.objType }));
   if (!details.may('A', 'I')) throw new Error('You are not authorized user to add transaction.');
   const list = await createMVeltoEditorPanel({ ...entry, objType: 'T', title: details.object?.title || entry.title });
+  // Entries that do not come from a menu have ids of this form.
   return list && openEditor({ ...entry, objType: 'T', id: `ID001~${getRandomNumber()}` }, { mode: 'A' });
 }
 

@@ -30,7 +30,10 @@ function hasDeviceCopy({ objName }: MenuEntry): boolean {
   return componentCopies.get(key) !== null;
 }
 
-/** Messages for entry types that need a network, unless their object is enabled for work without one. */
+/**
+ * Messages for the entry types that need a network, unless their object is enabled for work without one: pages (I) and
+ * components (A).
+ */
 const networkMessages: Record<string, string> = {
   I: 'Poor Network',
   A: ' This transaction requires network connection. Please connect and try again !',
@@ -40,7 +43,7 @@ const networkMessages: Record<string, string> = {
 function storeObjType({ objName, objType }: MenuEntry): void {
   const storedType = deviceValue(`${objName}_OFFLINE-OBJTYPE`);
   if (!equalsIgnoreCase(VeltoGlobal.getInstance().callerInterface, 'MOBILE') || storedType.text.trim()) return;
-  // Without it the object can still be looked at, and worked on with a network.
+  // If the type cannot be stored, the object can still be looked at, and worked on with a network.
   void storedType.keep(objType);
 }
 

@@ -36,6 +36,8 @@ interface Tab {
 
 /** Distance to the left after which a pull closes the menu, in pixels. */
 const closingDistance = 60;
+/** Speed to the left at which a shorter pull closes it too, in pixels a millisecond. */
+const closingSpeed = 0.5;
 
 /** The app's main menu. It slides in from the left, over the current screen. */
 class VeltoSlideMenuPanel extends DialogPopup {
@@ -63,6 +65,7 @@ class VeltoSlideMenuPanel extends DialogPopup {
     const favourites = this.addTab('Favourites', this.favourites, () => this.favourites.refresh());
     const showAll = this.addTab('Show all', explorerContent, () => this.explorer.refresh());
     this.addAssistant();
+    // The assistant may open a screen of the app, which this menu would cover.
     closeWithComponents(this);
     this.element.append(this.createFooter(showAll.button));
     this.closeOnPull();
@@ -169,7 +172,7 @@ class VeltoSlideMenuPanel extends DialogPopup {
               move: ({ right }) => (style.translate = `${Math.min(0, right)}px`),
               drop: ({ right, speed }) => {
                 style.translate = '';
-                if (right < -closingDistance || speed < -0.5) this.hide();
+                if (right < -closingDistance || speed < -closingSpeed) this.hide();
               },
               cancel: () => (style.translate = ''),
             }

@@ -15,6 +15,8 @@ import { deviceValue } from '../../storage/index.ts';
 import { Resources } from '../../styles/index.ts';
 import { compileRowTitle } from '../../widgets/index.ts';
 
+/** Number of the form with a transaction's head. */
+const mainForm = 1;
 /** Reads a transaction's values by column, from all its forms. If several rows have a column, the first one counts. */
 async function readValues(transaction: WaitingTransaction): Promise<RowValues> {
   const { rows } = readTransaction(joinForms(await readWaitingForms(transaction)));
@@ -78,11 +80,12 @@ export class WaitingRow extends Widget {
     const values = await readValues(this.transaction).catch(() => ({}) as RowValues);
     const isWizard = /^[WZ]/.test(objTypeOf(this.transaction));
     this.show(values, isWizard);
-    if (ObjDetails.of(objName).getLayout(1)) return;
+    if (ObjDetails.of(objName).getLayout(mainForm)) return;
     // Until the layout is loaded, list fields show their codes instead of texts.
     try {
-      await loadObjDetails(objName, { quiet: true });
-      await loadLayout(objName, 1, isWizard ? 'wizard' : 'trans', true);
+      const quiet = true;
+      await loadObjDetails(objName, { quiet });
+      await loadLayout(objName, mainForm, isWizard ? 'wizard' : 'trans', quiet);
       this.show(values, isWizard);
     } catch (error) {
       debugLog(`${objName} shows as it was saved: ${messageOf(error)}`);
@@ -93,7 +96,8 @@ export class WaitingRow extends Widget {
     const { objName, failure } = this.transaction;
     const template = checkNull(deviceValue(`${objName}_OFFLINE-DISPMETADATA`).text) || undefined;
     const lines = (isWizard ? visitLines(values) : []).filter(Boolean).map((line) => h('span', {}, line));
-    if (!lines.length) lines.push(compileRowTitle(ObjDetails.of(objName), 1, undefined, template)(values).element);
+    if (!lines.length)
+      lines.push(compileRowTitle(ObjDetails.of(objName), mainForm, undefined, template)(values).element);
     if (failure) lines.push(h('span', { class: 'offlineFailedTrans' }, failure));
     this.detail.replaceChildren(...lines);
     this.icon.textContent = lines[0]!.textContent!.trim().charAt(0).toUpperCase();

@@ -35,6 +35,7 @@ export class AttachmentsPlugin implements Plugin {
   protected options: PluginOptions = {};
   protected root = this.createRoot();
   protected readonly handlers = new Handlers();
+  /** The popup in which the user adds and opens documents. */
   protected readonly content = new ContentPlugin();
   protected documents = new RecordDocuments({});
   private ui: VeltoPluginUI = 'VIEW';
@@ -87,6 +88,7 @@ export class AttachmentsPlugin implements Plugin {
   addHandler(handler: DoneHandler | PageHandler, type?: HandlerType): void {
     this.handlers.add(handler, type);
   }
+  /** Does nothing: the plugin always shows all documents of its record. */
   setPluginData(): void {}
 
   dispose(): void {

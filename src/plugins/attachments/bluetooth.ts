@@ -35,6 +35,7 @@ async function reconnect(): Promise<void> {
   }
 }
 
+/** Adds the function `btle.reconnect` to the window. The native shell calls it to repeat a transfer. */
 export function installBLEReconnect(): void {
   (page.btle ??= {}).reconnect ??= reconnect;
 }

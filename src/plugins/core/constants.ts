@@ -2,7 +2,7 @@
 export interface Constant {
   readonly name: string;
   readonly ordinal: number;
-  /** Short form of a key, words of a content type. */
+  /** The short form of an option's name, or the caption of a content type. */
   readonly code?: string;
   toString(): string;
 }

@@ -12,8 +12,10 @@ const kinds = {
   OO_SPREADSHEET: { text: 'Open office excel', files: ['ODS'] },
   OO_PRESENTATION: { text: 'Open office presentation', files: ['ODP'] },
   ZIP: { text: 'ZIP', files: ['ZIP'] },
+  /** A signature that is drawn by hand. */
   WRITE: { text: 'Write', files: ['JPEG'] },
   AI_OBJECT: { text: 'AI Object', files: ['ZIP'] },
+  /** A 3D model. */
   AR_OBJECT: { text: 'AR Object', files: ['USDZ', 'DAE', 'SFB'] },
   ANY_TYPE: { text: 'Any type', files: ['ALL_AVAILABLE'] },
 } as const;

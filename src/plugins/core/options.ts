@@ -1,7 +1,7 @@
 import { isTrue, nullToEmpty } from '../../base/index.ts';
 import { findContentType, type ContentType } from './content-types.ts';
 
-/** How the attachments plugin lays out a record's documents. */
+/** How the attachments plugin shows a record's documents: as a strip of tiles, in rows (FULLVIEW, FEED) or as cards. */
 export const layouts = ['THUMBNAIL', 'FULLVIEW', 'FEED', 'CARD'] as const;
 export type Layout = (typeof layouts)[number];
 

@@ -6,6 +6,7 @@ import type { PluginOptions } from './options.ts';
 export const pluginScreens = ['ADD', 'EDIT', 'VIEW'] as const;
 export type VeltoPluginUI = (typeof pluginScreens)[number];
 
+/** What has happened to a document. With "NONE", only its details have changed. */
 export const actions = ['ADD', 'REPLACE', 'DELETE', 'NONE'] as const;
 export type Action = (typeof actions)[number];
 
@@ -35,6 +36,7 @@ export interface DoneHandler {
   onViewed?(document: DocumentEntry, openedAt: number): void;
 }
 
+/** Events for page scripts: the first one of the popup for documents, the second one of a record's list of them. */
 export const handlerTypes = ['DONE_HANDLER', 'FILE_ATTACH_HANDLER'] as const;
 export type HandlerType = (typeof handlerTypes)[number];
 /** A page script's function for events of a plugin. */

@@ -7,7 +7,9 @@ const longestRefusal = 10_000;
 export async function throwIfRefusal(file: Blob): Promise<void> {
   if (file.size > longestRefusal) return;
   const text = await file.text();
-  if (tellsSessionEnd(text, true)) throw new SuiteFailure('session', { words: true });
-  if (!reportsErrors(text, true)) return;
-  throw new SuiteFailure('errors', { words: readErrors(text, true).map(errorWords).join('\n') || true });
+  const isFile = true;
+  if (tellsSessionEnd(text, isFile)) throw new SuiteFailure('session', { words: true });
+  if (!reportsErrors(text, isFile)) return;
+  // The value true stands for the usual message.
+  throw new SuiteFailure('errors', { words: readErrors(text, isFile).map(errorWords).join('\n') || true });
 }

@@ -19,6 +19,7 @@ export function wrapFile(file: PickedFile, uploadId: string, record: RecordIds, 
     file,
     upload: { ACTION: 'UPLOAD_PROFILE_IMG', isStoreUserImg: 'false', UPLOAD_ID: uploadId },
     commit: {
+      // The suite spells it with a zero.
       ACTION: 'UPLOAD_D0CMENT',
       CAPTURE_IMAGE: 'false',
       IMG_EXIST: 'true',

@@ -45,6 +45,7 @@ export class AddPage extends Panel implements PopupPage {
   constructor(
     private readonly popup: DocumentPopup,
     private readonly task: AddTask,
+    /** Content types that the record accepts. "WRITE" is a signature, which the user draws on the page. */
     private readonly types: readonly ContentType[],
     /** Called when the user leaves the page, after he has agreed to lose chosen files. */
     private readonly onBack: () => void,

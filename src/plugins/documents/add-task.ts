@@ -245,6 +245,7 @@ export class AddTask {
         OBJ_NAME: objName,
         DOCUMENT_TYPE: this.docType,
         FILE_TYPE: file.fileType,
+        // The suite wants the type under this name, too.
         FILE_TYPE11: file.fileType,
       },
       form,

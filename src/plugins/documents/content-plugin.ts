@@ -75,6 +75,7 @@ export class ContentPlugin implements Plugin {
   private isOffline = false;
   /** When viewers of the device have opened documents, in milliseconds since 1970, by document id. */
   private readonly openingTimes = new Map<string, number>();
+  /** Id of the transaction with which new files wait. The host may set its own. */
   private cachingId = `A${getRandomNumber().toString(36)}`;
 
   constructor(private readonly settings: ContentSettings = {}) {}
@@ -106,7 +107,6 @@ export class ContentPlugin implements Plugin {
     this.canSwipe = false;
   }
 
-  /** Id of the transaction with which new files wait. */
   getCachingId(): string {
     return this.cachingId;
   }
@@ -248,7 +248,7 @@ export class ContentPlugin implements Plugin {
       const isShared = this.documents.isLoaded;
       const documents = await this.load();
       if (this.popup !== popup) return;
-      // A host that shares its list tells this itself.
+      // A host that has shared its loaded list shows this failure itself.
       if (documents.listFailure && !isShared)
         this.surroundings.showError(new Error(oldListNote(documents.listFailure)));
       const choice = this.chooseDocuments(documents.shown);

@@ -32,6 +32,7 @@ export async function openCropper(container: HTMLElement, picture: HTMLImageElem
       selection.$reset();
     },
     cut() {
+      // These two numbers of the matrix give the scale at which the picture is shown.
       const [a = 1, b = 0] = image.$getTransform();
       return selection.$toCanvas({ width: Math.round(selection.width / Math.hypot(a, b)) });
     },

@@ -249,7 +249,7 @@ export class RecordDocuments {
     const [documents, configuration, restrictions, waiting] = await Promise.all([
       isNew ? added : this.askOrReadStored(this.listName, readList, askList, noteFailure).catch(nullIfOffline),
       this.askOrReadStored(`attch_data_${this.record.objName}`, readConfiguration, askTypes).catch(skipTypes),
-      // Without an answer the server judges for itself.
+      // Without these limits, the server still refuses files that break them.
       this.askOrReadStored('FILE_RESTRICTION_DATA', readLimits, askLimits).catch(() => null),
       this.waiting?.list(this.record) ?? [],
     ]);

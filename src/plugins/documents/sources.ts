@@ -8,7 +8,7 @@ import {
   type PluginOptions,
 } from '../core/index.ts';
 
-/** A source of files. */
+/** A button by which the user chooses files: from the camera, the gallery or the device's files. */
 export interface Source {
   /** "camera", "gallery", or the content type that it gives. */
   name: string;
@@ -109,9 +109,11 @@ export function sourcesOf(
   const isAny = type === 'ANY_TYPE';
   const offers = (kind: ContentType) => type === kind || (isAny && allowed.includes(kind));
   const types = isAny ? allowed : [type];
+  const typeText = contentTypeText(type);
+  const shortCaption = isAny ? 'File' : typeText;
   const files: Source = {
     name: type,
-    caption: isHosted ? `Select File (${contentTypeText(type)})` : isAny ? 'File' : contentTypeText(type),
+    caption: isHosted ? `Select File (${typeText})` : shortCaption,
     pick: async () => ({
       files: hasNativeShell() && several ? await deviceSources.files() : await chooseFiles(types, several),
     }),

@@ -110,6 +110,7 @@ export class ContentCache implements WaitingFiles {
       file_name: path.slice(path.lastIndexOf('/') + 1),
       org_file_name: name,
       file_type: name.slice(name.lastIndexOf('.') + 1),
+      // All records of this database have this value.
       source_type: 'L',
       obj_name: '',
       ref_ser: '',

@@ -18,6 +18,7 @@ const longestDescription = 60;
 /** The app's inputs for the user's entries about one document. */
 export class DetailPanel extends Panel implements DetailForm {
   private readonly host: FieldHost;
+  /** Resolves when the names that the user has typed are looked up. */
   private lookups: Promise<unknown> = Promise.resolve();
 
   constructor(

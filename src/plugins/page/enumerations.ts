@@ -9,6 +9,7 @@ import {
   type MetadataKey,
 } from '../core/index.ts';
 
+/** The enumerations that page scripts find in `veltoplugin.enums`. */
 export const enums = {
   Layout: enumeration(layouts),
   ContentType: enumeration(contentTypes, contentTypeText),

@@ -261,6 +261,7 @@ export class VeltoUsagePlugin implements Plugin {
     this.surroundings = surroundingsOf(options);
   }
 
+  /** Parameters of the request. The server expects the additional id "X" after those of the documents. */
   protected get question(): Record<string, string> {
     return { ACTION: 'GET_DOC_USAGE_DATA', DOC_IDS: `${this.docIds || 'X'},X` };
   }

@@ -21,7 +21,7 @@ export const account = {
   changedPasswordOf: '',
   /** The user signs in by a one-time code, although he has a PIN. */
   needsCode: false,
-  /** He has forgotten his PIN, and chooses a new one after the sign-in by a code. */
+  /** The user has forgotten his PIN, and chooses a new one after the sign-in by a code. */
   isPinForgotten: false,
   /** The connection that is used or being set up; it is stored as soon as everything in it is known. */
   connection: emptyConnection(),
@@ -33,12 +33,16 @@ export const account = {
  */
 export const pendingLogoutName = 'untoldLogout';
 
+/** Whether the server hosts the page, for users in a browser. The page has no native shell then. */
 export const isHostedLogin = (): boolean => equalsIgnoreCase(account.marker, 'Login:True');
 
 /** Whether users of this app sign in by one-time codes instead of passwords. */
 export const isCodeLogin = (): boolean => Boolean(VeltoConstants.codeLoginHost);
 
-/** Opens the sign-in by a one-time code, which is sent to the phone. Returns null if the app isn't set up for it. */
+/**
+ * Opens the sign-in by a one-time code, which is sent to the phone. Returns null if the app isn't set up for it.
+ * `startKey` is the key of the screen that opens after the sign-in.
+ */
 export function openOneTimePassword(startKey = ''): Promise<AppScreen> | null {
   const { codeLoginHost } = VeltoConstants;
   if (!codeLoginHost) return null;

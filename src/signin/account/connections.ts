@@ -8,7 +8,9 @@ export interface StoredConnectionRecord {
   selectedAppName: string;
   curUser: string;
   curUserName: string;
+  /** The server's address without its scheme. */
   curServerIP: string;
+  /** The server's address: scheme, host and port. */
   currhostUrl: string;
   /** Label of the application, "SFA [Sales Force Automation]" for instance. */
   curDescrLable: string;
@@ -18,6 +20,7 @@ export interface StoredConnectionRecord {
   selectedSiteCode: string;
   selectedSiteDescr: string;
   selectedSiteProfileId: string;
+  /** "Mobile" or "Tablet": the layout that the user has signed in with. */
   selectedDeviceType: string;
 }
 
@@ -36,8 +39,6 @@ export const emptyConnection = (): StoredConnectionRecord => ({
   selectedDeviceType: '',
 });
 
-/** The server's patterns of dates, as of the last sign-in. */
-
 /** Separators inside a value are percent-encoded. */
 const writeValue = (value: string) => value.replace(/[%,{}=]/g, encodeURIComponent);
 function readValue(text: string): string {
@@ -54,6 +55,7 @@ export const textOfConnection = (record: StoredConnectionRecord): string =>
     .map(([name, value]) => `${name}=${writeValue(value)}`)
     .join(', ')}}`;
 
+/** Reads a connection from its stored text. */
 export function retrieveMap(text: string): StoredConnectionRecord {
   const pieces = text.slice(1, Math.max(1, text.indexOf('}'))).split(',');
   const entries = pieces.map((piece) => {
@@ -130,6 +132,7 @@ export async function keepPassword(record: StoredConnectionRecord): Promise<void
   await passwordChoice(record.curUser).keep('1');
 }
 
+/** Number of sign-ins and logouts on this device. */
 const counter = deviceValue('counter');
 const readCounter = async () => Number.parseInt(await counter.read(), 10) || 0;
 
@@ -140,7 +143,7 @@ export const isSecondStart = async (): Promise<boolean> => (await readCounter())
 
 const storedBuild = (record: StoredConnectionRecord) => deviceValue(`${connectionPrefix(record)}BUILD_NO`);
 
-/** Whether a server of the connection has another build than before, so that its cached answers must go. */
+/** Whether the connection's server has another build than before, so that its cached answers must go. */
 async function checkBuildVersion(build: string, record: StoredConnectionRecord): Promise<boolean> {
   const oldBuild = (await storedBuild(record).read()).trim();
   return build !== '' && oldBuild !== '' && !equalsIgnoreCase(build, oldBuild);

@@ -35,8 +35,8 @@ function listenToTabs(): BroadcastChannel {
   const channel = new BroadcastChannel('velto-session');
   channel.onmessage = ({ data }: MessageEvent<Session>) => {
     const { hostUrl, userId, work } = currentSession();
-    const isOurs = data.hostUrl !== hostUrl || (data.userId === userId && data.work === work);
-    if (VeltoGlobal.getInstance().isSignedIn() && !isOurs) void endSession(data);
+    const isReplaced = data.hostUrl === hostUrl && (data.userId !== userId || data.work !== work);
+    if (VeltoGlobal.getInstance().isSignedIn() && isReplaced) void endSession(data);
   };
   return channel;
 }

@@ -36,7 +36,10 @@ const orEmpty = (answer: Promise<string>) =>
     return '';
   });
 
-/** Adds the details of this device that the server asks for. */
+/**
+ * Adds the details of this device that the server asks for. `active` is false if the user does not want to keep the
+ * device active.
+ */
 async function withDevice(data: Parameters, active = true): Promise<Parameters> {
   const { uuid, platform } = await findDevice();
   const device = {
@@ -88,7 +91,7 @@ export const credentials = (): Parameters => ({
 export const signInData = (): Promise<Parameters> => withDevice({ ...credentials(), action: 'MVLOGIN' });
 export const requestServer = async (): Promise<string> => authenticate(await signInData());
 
-/** Ends the session that the page's cookie names. */
+/** Path of the request that ends the session. The server knows the session by the page's cookie. */
 export const logoutPath = 'InstanceRemoveServlet?ACTION=LOGOUT';
 
 /**
@@ -100,7 +103,7 @@ export function readConfirmation(answer: string): string {
   return words.includes(' ') ? words : '';
 }
 
-/** Tells the server for which site the user works. */
+/** Parameters that tell the server for which site the user works. */
 export function siteChoice(): Parameters {
   const { selectedSiteCode, selectedSiteDescr, selectedSiteProfileId } = account.connection;
   return {

@@ -38,6 +38,7 @@ async function storeAnswer(userId: string, answer: string): Promise<void> {
   const verifier = await verifierOf(VeltoConstants.currentPassword);
   for (const key of await answerNames(userId))
     if (!key.startsWith(passwordPart(userId, verifier))) await deviceValue(key).remove();
+  // The app does not read this empty value. Its key is given from outside, as are those of the answers.
   await deviceValue(`${userPart(userId)}&conApplNm=${VeltoConstants.conApplNm}`).keep('');
   await deviceValue(credentialName(userId, verifier)).keep(answer);
 }

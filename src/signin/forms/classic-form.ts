@@ -6,7 +6,7 @@ import { findSecret, tryWriteSecret } from '../account/secrets.ts';
 import { CredentialForm, list, type FormOptions, type SignInEntry } from './credential-form.ts';
 
 const storedUser = deviceValue('USERNAME');
-/** "true" or "false". */
+/** Whether the last user has ticked "Save Password": "true" or "false". */
 const keepsPassword = deviceValue('SAVEPASSWORD');
 
 /** The sign-in form of an app without stored connections. It remembers its last user itself. */

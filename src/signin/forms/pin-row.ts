@@ -8,7 +8,7 @@ const pinBoxes = {
   isSecret: true,
 };
 
-/** Boxes of one digit each: for a PIN, unless others are wanted. */
+/** A row of boxes for one digit each. By default it is for a PIN; `look` describes the boxes of another code. */
 export class PinRow extends Widget<HTMLFieldSetElement> {
   private readonly boxes: HTMLInputElement[];
 
@@ -56,7 +56,7 @@ export class PinRow extends Widget<HTMLFieldSetElement> {
   private acceptInput(index: number): void {
     const box = this.boxes[index]!;
     const digits = box.value.replace(/\D/g, '');
-    // Pasted, or filled in by the phone.
+    // A code that is pasted, or filled in by the phone, arrives in one box as a whole.
     if (digits.length >= this.boxes.length) this.value = digits;
     else box.value = digits.slice(-1);
     if (this.look.isSecret) for (const digitBox of this.boxes) digitBox.type = digitBox.value ? 'password' : 'number';

@@ -89,6 +89,7 @@ class OTPLogin extends StepScreen {
     try {
       const answer = (await authenticateDevice({ action: 'SEND_OTP', MOBILE_NO: number })).trim();
       if (answer === '1') await deviceValue('OTP_MOBILE_NUMBER').keep(number);
+      // A refusal is "0", a separator and the reason.
       else if (answer.startsWith('0'))
         await this.alerts.showConfirm(`${answer.slice(2)}\nWould you like to try again ?`, 'Message');
       else await this.alerts.showAlert('Fail to send OTP');

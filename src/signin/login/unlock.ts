@@ -35,6 +35,7 @@ export interface ConnectionScreen extends SignInScreen {
   editConnection(connection: StoredConnectionRecord): unknown;
 }
 
+/** Returns "true" for the right finger, else what the user wants instead. Empty if the device knows no fingerprints. */
 const askFingerprint = async (title: string) =>
   (await nativeShell.hasFingerprint()) ? nativeShell.askFingerprint(title) : '';
 
@@ -85,7 +86,8 @@ export class ConnectionLock {
     // Users who sign in by codes have no password.
     if (this.isOnly && loggedOutOffline && !isCodeLogin()) return this.drawNewConLoginScreen();
     const isCutOff = this.isOnly && nativeShell.networkType() === 'none';
-    // At the first start after an update of the app, the user types his password.
+    // Without a network, the only connection opens by a finger just for users who have a PIN. With one, the user types
+    // his password at the first start after an update of the app.
     const offersFingerprint = isCutOff ? this.pinDigest : !VeltoGlobal.getInstance().appUpdated;
     return this.storedDigest && offersFingerprint ? this.drawFingerTouchScreen() : this.askPassword();
   }
@@ -176,6 +178,7 @@ export class ConnectionLock {
     return form.focus();
   }
 
+  /** Asks for the password. A user who has forgotten his PIN also chooses a new one, after he has signed in. */
   private drawNewConLoginScreen(forgotPin = false): PasswordForm {
     const show = () => this.screen.showStep(this.screen.title, content, footer);
     const form = this.createForm(show, forgotPin);
@@ -188,6 +191,7 @@ export class ConnectionLock {
     return form;
   }
 
+  /** `showAgain` shows the form after a failed sign-in, whose steps have replaced it on the screen. */
   private createForm(showAgain: () => void, forgotPin = false): PasswordForm {
     return new PasswordForm(this.connection, {
       signIn: async ({ password }) => {

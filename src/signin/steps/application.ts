@@ -74,6 +74,10 @@ async function restartSession(): Promise<AppScreen> {
   return dashboard;
 }
 
+/**
+ * Asks about applications and sites. With the name of an application, the `flag` "N" tells the server that it is used,
+ * and "C" asks whether it works offline.
+ */
 const askAuthentication = (parameters: Parameters) => ask('WebQXTAuthenticateServlet', parameters);
 
 async function findApplication(screen: SignInScreen): Promise<ApplicationEntry> {
@@ -137,6 +141,7 @@ async function signInToApplication(): Promise<void> {
   await keepAnswer(account.userId, text);
 }
 
+/** Returns "0" if the application only works online. */
 async function getApplConnection(name: string): Promise<string> {
   return checkNull(await orElse(askAuthentication({ APPNAME: name, flag: 'C' }), '0')) || '0';
 }

@@ -47,7 +47,7 @@ class VeltoForgotPassword {
       EDITOR: 'MOBILE',
       ...(applicationHashCode && { APP_HASH: applicationHashCode }),
     };
-    // Servers read them from the address or from the body.
+    // The data are sent twice, because some servers read them from the address, and others from the body.
     return readConfirmation(await authenticate(data, data));
   }
 

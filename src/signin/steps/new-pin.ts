@@ -132,6 +132,7 @@ async function replacePin(userId: string, pin: string): Promise<void> {
 type PopupOptions = Pick<NewPinOptions, 'purpose' | 'current'>;
 
 function openPopup(heading: string, userId: string, options: PopupOptions): VeltoPopupPanel {
+  // The popup has a close button, and dims the page.
   const popup = new VeltoPopupPanel(true, false, '', true);
   popup.element.classList.add('pin-popup');
   const button = (id: string, style: string, text: string) =>

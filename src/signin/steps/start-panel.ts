@@ -68,12 +68,17 @@ export async function proceedAfterAuthentication(screen: SignInScreen): Promise<
   state.events.emit('started', state);
 }
 
+/**
+ * Opens the screen that the start key names, or shows it again if it exists. Without such a screen, opens the object of
+ * a notification that the user has tapped, or the start panel.
+ */
 export async function proceedToNextPanel(startKey: string): Promise<void> {
   const registered = screenRegistry.get(startKey);
   if (registered) return registered.enter();
   const startScreen = startScreens[startKey.toLowerCase()];
   if (startScreen) return void (await openStartScreen(...startScreen));
 
+  // "DAS." is the path of the dashboard.
   if (startKey === 'M_Dashboard') await openScreen('redirect', 'DAS.');
   else if (VeltoConstants.pendingObjName) await openScreen('redirect', VeltoConstants.pendingObjName);
   else await openStartScreen('startPanel', VeltoGlobal.getInstance().homeTitle);

@@ -26,6 +26,7 @@ class UserPanel extends DialogPopup {
       this.add(new Widget(h('span', { class: 'userHtmlinfo' }, text)));
   }
 
+  /** Adds a button. It shows how many transactions and files are `waiting`, and how many of them were refused. */
   addEntry(
     text: string,
     picture: string,

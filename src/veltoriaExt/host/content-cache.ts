@@ -52,6 +52,7 @@ export class ContentCache {
         file_type: 'png',
         source_type: 'L',
         timestamp: now,
+        // In the app's own records "0" marks a waiting document. Here it has no meaning.
         sync_status: '0',
         doc_id: docId,
         local_id: id,

@@ -36,7 +36,7 @@ function paint({ path, width, height = width, colour = ink, type }: Drawing): Im
   return { uri: canvas.toDataURL(type ?? 'image/png'), width, height };
 }
 
-/** Pictures by name. Each is painted when it is first used. */
+/** Pictures by name. Each is painted when it is first used. The names and sizes are given from outside. */
 export class ImageBundle<Name extends string> {
   private readonly painted = new Map<string, ImageResource>();
 

@@ -32,7 +32,10 @@ export function timeText(at: number, now = new Date()): string {
   return day === yesterday.toDateString() ? `Yesterday ${time}` : formatDate(new Date(at), 'dd/MM/yy hh:mm a');
 }
 
-/** Throws when a comment lacks a required value. */
+/**
+ * Throws when a comment lacks a required value: the id of the record or comment that it answers (PI), its own id (CI),
+ * its text (TX) and time (TS), the code (OI) and name (ON) of its author.
+ */
 function checkComment(comment: CommentInfoBean): void {
   const texts = [comment.PI, comment.CI, comment.TX, comment.OI, comment.ON];
   if (texts.some((text) => typeof text !== 'string') || typeof comment.TS !== 'number')

@@ -12,6 +12,7 @@ interface SearchSettings {
   choose(entity: Entity): void;
 }
 
+/** Words behind the names of groups (G) and circles (C). Users (U) have none. */
 const kindNames: Record<EntityKind, string> = { U: '', G: 'Group', C: 'Circle' };
 /** Greatest number of names that are offered. */
 const maxNames = 20;

@@ -14,6 +14,7 @@ import { AttachmentsPlugin } from '../record/index.ts';
 import { askPeople, createUserPicture, newReference } from './requests.ts';
 import { VeltoSearchPlugin } from './search.ts';
 
+/** Whether the post belongs to the user's own space, and not to a group. */
 const isMySpace = ({ MY_SPACE: menu = '' }: PluginOptions) => menu.trim().toLowerCase() === 'myspace';
 const showMessage = (words: string) => void VeltoAlertBox.getInstance().showAlert(words);
 

@@ -24,6 +24,7 @@ class EditedPicture extends RecordDocuments {
     options: PluginOptions,
     private readonly findDocType: () => Promise<string>,
   ) {
+    // The flag: `finishPictureChange` removes the old picture from the server.
     super(options, true);
   }
 

@@ -29,15 +29,17 @@ export function createApprovalFunctions(
 ) {
   const run = (work: Promise<unknown>) => void work.catch((error) => tellFailure(error));
 
-  async function setWorkflowInnerDiv(workflowId: string, ...expanderIds: string[]): Promise<void> {
-    const expander = page.find(orElse(expanderIds.at(-1), 'expanderDiv'));
+  /** Loads the inner part into an element. Its id is the last argument: pages may pass the entry's keys before it. */
+  async function setWorkflowInnerDiv(workflowId: string, ...keysAndId: string[]): Promise<void> {
+    const expander = page.find(orElse(keysAndId.at(-1), 'expanderDiv'));
     if (!expander) return;
     const markup = await askInner(workflowId);
     await page.put(expander, markup);
-    const reload = () => run(setWorkflowInnerDiv(workflowId, ...expanderIds));
+    const reload = () => run(setWorkflowInnerDiv(workflowId, ...keysAndId));
     if (isIncomplete(markup)) expander.prepend(incompleteNote(reload));
   }
 
+  /** Loads and shows the inner part. The last three arguments describe its headings, which open their sections. */
   async function innerDivFunction(
     workflowId: string,
     expanderId?: string,
@@ -70,6 +72,7 @@ export function createApprovalFunctions(
     openInAppBrowser(suiteAddress('webqxt/jsp/DownloadAttachment.jsp', parameters), 'location=no');
   }
 
+  /** Loads the summary of an employee's tour plan. */
   async function getSumReport(employeeCode: string, periodCode: string): Promise<void> {
     const place = page.find('expandyDemoDiv');
     const parameters = { employeeCode, periodCode };
@@ -83,6 +86,7 @@ export function createApprovalFunctions(
     if (element) element.style.display = element.style.display === 'block' ? 'none' : 'block';
   }
 
+  /** Shows or hides a part of a tour plan, and changes its icon. */
   function toggleSTPVisibility(selector: string): void {
     const element = page.find(selector.replace(/^#/, ''));
     const [image] = page.findAll<HTMLElement>('img[data-__exp_col__]');
@@ -104,6 +108,7 @@ export function createApprovalFunctions(
     toggle_visibility,
     toggleSTPVisibility,
   };
+  // The `innerDivFunction` for leave replaces this one. On pages without leave dates it calls this one.
   return { ...functions, ...createLeaveFunctions(page, functions.innerDivFunction, close) } as typeof functions &
     Record<string, PageFunction>;
 }

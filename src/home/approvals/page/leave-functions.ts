@@ -79,6 +79,7 @@ export function createLeaveFunctions(
       };
       void viewLeaveDetailDiv().then(show).catch(tellFailure);
     },
+    /** Opens the suite's lookup page for a field. */
     viewPopHelp(objName: string, fieldName: string, fieldId: string) {
       lookupFieldId = fieldId;
       // The lookup page returns the chosen value through these functions.
@@ -101,6 +102,7 @@ export function createLeaveFunctions(
       return true;
     },
     setEncashMode: () => SelectEncMode(page.find<HTMLSelectElement>('encash_mode')?.value.trim()),
+    /** Shows the payroll period only if the leave is paid with the payroll (P), not by voucher (V). */
     PeriodCode({ value }: HTMLSelectElement) {
       const period = page.find('prd_code__payroll');
       if (period && ['P', 'V'].includes(value)) period.style.visibility = value === 'P' ? 'visible' : 'hidden';
