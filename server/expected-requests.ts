@@ -157,6 +157,7 @@ const byAction = new Map(
     .map((line) => {
       const [, needed = '', optional = ''] = /^([^[…]*)(?:\[(.*)\])?/.exec(line) ?? [];
       const [method = '', path = '', action = '', ...names] = needed.trim().split(/\s+/);
+      // Names of all parameters that the request may have; null if it may also have others.
       const known = line.endsWith('…') ? null : [...names, ...optional.split(' '), 'ACTION', 'action', ...commonNames];
       return [`${path} ${action}`.toLowerCase(), { method, path, action, names, known }];
     }),
@@ -173,6 +174,7 @@ export function findFault(method: string, path: string, parameters: URLSearchPar
   const others = known ? [...parameters.keys()].filter((name) => !known.includes(name)) : [];
   faults.push(...others.map((name) => `has a parameter that the suite does not know (${name})`));
   if (`${path} ${action}` !== `${expected.path} ${expected.action}`) faults.push('is spelled differently');
+  // A GET with a long address comes as a POST. The client measures it in another encoding, so this limit is lower.
   const isLong = expected.method === 'GET' && method === 'POST' && parameters.toString().length > longestAddress * 0.8;
   if (expected.method !== '*' && expected.method !== method && !isLong) faults.push(`must be a ${expected.method}`);
   return faults.length ? `${expected.path} ${expected.action}: the request ${faults.join(', ')}.` : '';

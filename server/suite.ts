@@ -50,6 +50,7 @@ export interface Call {
 /** A request of a signed-in user. */
 export type SessionCall = Call & { session: Session };
 
+/** Answer of a conversation: a text as its body, or some parts of an answer. `completeAnswer` adds the others. */
 export type Reply = string | Partial<SuiteAnswer>;
 
 /** A kind of request that the suite answers. */
@@ -174,7 +175,7 @@ export class Suite {
       )
       // The longest path comes first: a page answers before the folder that contains it.
       .sort((one, other) => other.path.length - one.path.length);
-    return fits.find((conversation) => conversation.action === action) ?? fits.find(({ action: any }) => !any);
+    return fits.find((one) => one.action === action) ?? fits.find((one) => !one.action);
   }
 
   private async readRequest(request: SuiteRequest): Promise<Call> {

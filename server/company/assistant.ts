@@ -263,6 +263,7 @@ export function answerSentence(sentence: string, company: Company, user: User): 
   if (talk) return { response: talk[1] };
   const skill = skills.find(({ pattern }) => pattern.test(text));
   if (!skill) {
+    // Suggests the list that the sentence names, and intents that share a word with it.
     const { INTENT_ARGS, ...goTo } = skills.find(({ intent: one }) => one.VXQ_INTENT_ID === 'OPEN_HOME_SCREEN')!.intent;
     const list = findValue(text, INTENT_ARGS[0]!, company, user);
     const words = text.split(/[^a-z]+/).filter((word) => word.length > 3);
@@ -283,11 +284,14 @@ export function answerSentence(sentence: string, company: Company, user: User): 
   });
   const VALUES = Object.fromEntries(found);
   const isComplete = found.length === skill.intent.INTENT_ARGS.length;
-  if (!skill.answer || skill.saves || !isComplete)
+  // With an intent in the answer, the client goes on: it shows the intent's form, or carries the intent out itself.
+  if (!skill.answer || skill.saves || !isComplete) {
+    const confirmation = skill.saves ? 'Is this right? Then send it.' : '';
     return {
-      response: !isComplete ? 'Please fill in what is missing.' : skill.saves ? 'Is this right? Then send it.' : '',
+      response: isComplete ? confirmation : 'Please fill in what is missing.',
       intent: { ...skill.intent, VALUES },
     };
+  }
   const values = Object.fromEntries(found.map(([name, { id }]) => [name, id]));
   return skill.answer({ company, user, values, identity: '' });
 }

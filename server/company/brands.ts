@@ -3,6 +3,7 @@ import { writePdf, writeZip } from './files/write.ts';
 
 type Content = Uint8Array<ArrayBuffer>;
 
+/** A zip archive with a web page for each saying. A link leads to the next page, and from the last one to the first. */
 const slides = (name: string, sayings: string[]) =>
   writeZip(
     Object.fromEntries(

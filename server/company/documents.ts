@@ -31,6 +31,7 @@ export interface DocumentStore {
   userImages: Map<string, File>;
   /** Number of the newest document. */
   counter: number;
+  /** Viewings. `start` and `end` are in milliseconds; `activities` tells what the user did: "pause:1798761620000". */
   usage: { docId: string; name: string; userId: string; start: number; end: number; activities: string[] }[];
 }
 
@@ -79,6 +80,7 @@ const presentation = Object.fromEntries(
   ]),
 );
 
+/** Content of the sample film. */
 const clip = () => Uint8Array.from(atob(film.slice(film.indexOf(',') + 1)), (byte) => byte.charCodeAt(0));
 
 const note = 'Deliver before nine.\nThe gate at the back opens at seven.';

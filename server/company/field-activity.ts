@@ -65,6 +65,7 @@ export function accountActivity(userCodes: readonly string[]): UserActivity[] {
       };
     })
     .filter(({ activity }) => !userCodes.length || userCodes.includes(activity.USER_ID));
+  // Puts each user into his manager's team. Users whose manager is not in the list stay at the top.
   return users
     .filter(({ REPORT_TO, activity }) => {
       const above = users.find((user) => user.activity.USER_ID === REPORT_TO);

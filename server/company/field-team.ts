@@ -1,4 +1,7 @@
-/** Sales people: user code, employee code, name, region and headquarters. */
+/**
+ * Sales people with their places, for the team's board: user code, employee code, name, region and headquarters.
+ * `salesTeam` in `master-records.ts` says who reports to whom.
+ */
 export const fieldTeam = [
   ['MAYA', 'E00101', 'Maya Lindqvist', 'North', 'Harbour'],
   ['ANIL', 'E00121', 'Anil Verma', 'North', 'Old Town'],

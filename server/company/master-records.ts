@@ -83,7 +83,7 @@ const suppliers: DashboardRow[] = [
   },
 ];
 
-/** Sales people. `REPORT_TO` is the user code of the manager. */
+/** Sales people as a hierarchy. `REPORT_TO` is the user code of the manager. `fieldTeam` has their regions. */
 export const salesTeam = [
   ['NORA', 'E00113', 'Nora Castell', 'Head of Sales', ''],
   ['OMAR', 'E00102', 'Omar Haddad', 'Regional Sales Manager', 'NORA'],
@@ -172,7 +172,10 @@ const otherRecords: Omit<Record<MasterRecordKind, DashboardRow[]>, 'customer'> =
 export const masterRecords = (company: Records, kind: MasterRecordKind): DashboardRow[] =>
   kind === 'customer' ? customers(company) : otherRecords[kind];
 
-/** Three parties of each kind. `SUNDRY_TYPE` is the letter that accounts use for the kind. */
+/**
+ * The first three customers, suppliers, employees and strategic customers, in one list. `SUNDRY_TYPE` is the letter
+ * that accounts use for the kind.
+ */
 export const parties = (company: Records): DashboardRow[] =>
   (
     [

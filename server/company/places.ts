@@ -100,9 +100,11 @@ export function drawTile(zoom: number, column: number, row: number): string {
   const parts: string[] = [];
   for (let index = 0; index < 16; index++) {
     const [x, y] = [index % 4, Math.floor(index / 4)];
+    // One block in ten is a park.
     if (chance(column * 4 + x, row * 4 + y) > 0.1) continue;
     parts.push(`<path fill="#cfe6c3" d="M${x * block} ${y * block}h${block}v${block}h-${block}z"/>`);
   }
+  // Every eighth street is a main road. These are drawn last, so that they cross the others.
   for (const isMain of [false, true])
     for (let line = 0; line <= 4; line++) {
       const style = isMain ? 'stroke="#f5d58a" stroke-width="8"' : 'stroke="#fff" stroke-width="4"';
@@ -114,6 +116,7 @@ export function drawTile(zoom: number, column: number, row: number): string {
   if (coast > 0) parts.push(`<path fill="#a9cfe8" d="M0 0h${Math.min(coast, tileSize)}v${tileSize}H0z"/>`);
   for (const place of places) {
     const isTown = place.name === place.address;
+    // A map of a large area shows only the names of towns, or none.
     if (zoom < (isTown ? 9 : 15)) continue;
     const [x, y] = pixelOf(place, zoom);
     if (Math.abs(x - left - tileSize / 2) > tileSize || Math.abs(y - top - tileSize / 2) > tileSize) continue;

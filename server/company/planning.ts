@@ -197,6 +197,7 @@ const measure = (name: string, display: string, rest: Partial<TableColumn> = {})
   { name: `${name}_TOTAL_VAL`, display: 'Value', inputType: 'number', visible: 'N', ...rest },
   { name: `${name}_QTY`, display: 'Quantity', inputType: 'number', visible: 'N' },
 ];
+/** The last rows of a grid: total quantities of both groups, then their total values. The client adds them up. */
 const totalRows = (groups: readonly string[]): DashboardRow[] =>
   ['Total', 'Total value,'].flatMap((kind) =>
     groups.map((group) => ({ ROW_ID: `${kind} ${group}`, NAME: `${kind} ${group.toLowerCase()}` })),
@@ -221,6 +222,7 @@ const plannedItems = (company: Records): RowValues[] => {
 
 const planGroups: [string, string] = ['Sell-in', 'Sell-out'];
 
+/** The empty grid for a territory's plan: a row for each group and customer, a column for each item. */
 function planRows(company: Records, territory: string): PlanningGrid {
   const items = plannedItems(company);
   const zeros = Object.fromEntries(

@@ -49,8 +49,8 @@ function sums(rows: DashboardRow[], by: string[], columns: Record<string, (row: 
   for (const row of rows) {
     const key = by.map((column) => String(row[column])).join('\n');
     const sum = groups.get(key) ?? Object.fromEntries(by.map((column) => [column, String(row[column])]));
-    for (const [name, of] of Object.entries(columns))
-      sum[name] = Math.round((Number(sum[name] ?? 0) + of(row)) * 100) / 100;
+    for (const [name, valueOf] of Object.entries(columns))
+      sum[name] = Math.round((Number(sum[name] ?? 0) + valueOf(row)) * 100) / 100;
     groups.set(key, sum);
   }
   return [...groups.values()];
@@ -177,6 +177,7 @@ const toCustomer: ReportComponent['link'] = {
   names: { cust_code: 'CUST_NAME' },
 };
 
+/** A card with a ring that is filled up to the percentage `SHARE`. The client has the styles of the ring's classes. */
 const ringTemplate = `<div style="display: flex; gap: 12px; align-items: center">
   <div class="c100 p{SHARE}"><span>{SHARE}%</span><div class="slice"><div class="bar"></div><div class="fill"></div></div></div>
   <div><b>{REGION}</b><br>{SALES} sold<br>{ORDERS} orders</div></div>`;
@@ -382,6 +383,7 @@ export const reports: Record<string, ReportMetadata> = {
         source: 'customers',
         isWide: true,
         layout: 'vertical',
+        // The link opens the suite's page about this customer's visits, 300 pixels high.
         template:
           '<b>{CUST_NAME}</b><br>{CITY}<br>{ORDERS} orders, {AVERAGE} each on average<br>' +
           `<a href="javascript:linkFunction('visits','{SALES}','&amp;name={CUST_NAME}','','PARAMETERLIST','','','300')">Visits</a>`,

@@ -137,5 +137,6 @@ export const settingsOf = (company: Company, user: User, object: SuiteObject): F
 export const topSearchesOf = (company: Company, user: User, objName: string): string[] =>
   getOrCreate(searchStateOf(company).searches, keyOf(user, objName), () => []);
 
+/** Tag ids of a user by series and record. At first the order DO-1001 is tagged as important. */
 export const tagsOf = (company: Company, user: User): Map<string, Map<string, string[]>> =>
   getOrCreate(searchStateOf(company).tags, user.code, () => new Map([['D-ORD', new Map([['DO-1001', ['3']]])]]));

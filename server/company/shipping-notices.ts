@@ -2,6 +2,7 @@ import type { ShippingCode, ShippingCodes } from '../../src/contract/index.ts';
 import type { Company } from './index.ts';
 import { dayFromToday } from './samples.ts';
 
+/** A supplier's notice of goods that are on their way. Each of its lines has a QR code, which the app shows. */
 interface Notice {
   row: { ASN_NO: string; SUPPLIER: string; ARRIVES: string; PALLETS: number };
   lines: Omit<ShippingCode, 'data'>[];

@@ -82,6 +82,7 @@ const group = (
   postAllowTo: 'A',
   isApprove: 'N',
   groupStatus: 'Active',
+  // Vera has been invited, and has not accepted yet.
   members: members.map((code) => ({ ...userEntity(company, code), accepted: code !== 'VERA' })),
   ...rest,
 });

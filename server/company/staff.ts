@@ -15,7 +15,10 @@ const daysBetween = (from: string | undefined, to: string | undefined): number =
   }
 };
 
-/** HTML of a request for its approver. The client has the function that the button calls: it loads the calendar. */
+/**
+ * HTML of a request for its approver. The button calls the client's `innerDivFunction`, which reads the hidden fields
+ * and loads the leave calendar into "expandyDemoDiv".
+ */
 function drawLeave(head: RowValues): string {
   const { leave_no = '', emp_code = '', emp_name = '', from_date = '', to_date = '', leave_type = '' } = head;
   const hidden = (id: string, value: string) => `<input type="hidden" id="${id}" value="${escapeHtml(value)}">`;

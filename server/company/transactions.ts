@@ -88,6 +88,7 @@ export function numberChoices(company: Company, { forms }: SuiteObject, rows: Tr
     if (!rowsToChooseFrom) return;
     const keyOf = (values: RowValues) => key.map((name) => values[name]).join();
     const numbers = new Map(rowsToChooseFrom(company).map((values, at) => [keyOf(values), at + 1]));
+    // Rows that are no longer offered get numbers behind all others.
     for (const row of rowsOf(rows, index + 1)) row.domId = numbers.get(keyOf(row.values)) ?? row.domId + 10000;
   });
   return rows;

@@ -19,7 +19,10 @@ export const taskFields: UserTaskField[] = [
   { name: 'PRIORITY', label: 'Priority', type: 'dd', values: ['High', 'Normal', 'Low'] },
 ];
 
-/** Saves a task and returns its number. A record has one task: a second one for the same record replaces the first. */
+/**
+ * Saves a task and returns its number. A record has one task: a second one for the same record replaces the first.
+ * `number` is the one that an earlier try of the same save was given.
+ */
 export function saveTask(company: Records, task: UserTask, number?: string): string {
   const all = [...tasksOf(company)];
   const isSame = ({ TASK_NO, REF_SER, REF_ID }: SavedTask) =>

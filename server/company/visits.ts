@@ -95,6 +95,7 @@ export const visit: SuiteObject = {
 
 export const visits = (): RowValues[][][] =>
   Array.from({ length: 40 }, (_, index) => {
+    // One of the first 18 items. The others are cleaning goods, which have no samples.
     const item_code = `I${2001 + ((index * 5) % 18)}`;
     return [
       [

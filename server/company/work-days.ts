@@ -191,7 +191,7 @@ function totalOfMonth(days: ReportRow[]): ReportRow {
   };
 }
 
-/** Today's visits, beside those that were planned. */
+/** Today's visits, beside those that were planned. `callbal` is the number that is left after the present visit. */
 function visitsOfToday(report: SavedRecord): ReportRow {
   const { Strg_Code: _, ...figures } = figuresOf(report);
   const missingCalls = plannedCalls - figures.tc;

@@ -129,6 +129,7 @@ async function writeSpreadsheet(call: SessionCall): Promise<Reply> {
     return errorAnswer({ id: 'RIGHTS', message: 'You may not open this.', description: person });
   const [year = 0, month = 0, day = 0] = date.map(Number);
   const shown = new Date(year, month - 1, day);
+  // First day and number of days of the period that the calendar showed.
   const [first, days] = {
     MONTHLY: [startOfMonth(shown), new Date(year, month, 0).getDate()] as const,
     WEEKLY: [startOfWeek(shown, { weekStartsOn: 1 }), 7] as const,

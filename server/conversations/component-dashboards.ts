@@ -46,6 +46,7 @@ export const conversations: Conversation[] = [
     },
   })),
   {
+    // POST OBJECT/NAME saves a layout, GET OBJECT/layouts lists the user's own, and GET USER/OBJECT/NAME answers one.
     path: reportPath,
     answer({ path, method, body, suite: { company }, session: { user } }) {
       const parts = partsOf(path, reportPath);

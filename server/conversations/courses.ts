@@ -12,7 +12,10 @@ import type { Conversation, SessionCall } from '../suite.ts';
 const json = (value: object) => ({ type: 'application/json; charset=utf-8', body: JSON.stringify(value) });
 const gone: CourseResult = { result: 'failure', message: 'This course is no longer offered.' };
 
-/** Answers a request about a course, or refuses it if the course is gone. */
+/**
+ * Answers a request about a course, or refuses it if the course is gone. `sent` is the JSON in the request's body; its
+ * type is `never`, so that each answer can name the type that it expects.
+ */
 const ofCourse = (
   path: string,
   answer: (call: SessionCall, course: (typeof courses)[number], sent: never) => object,

@@ -42,11 +42,13 @@ const isPersonal = ({ objects }: Company, name: string) =>
 /** Options of a column by the column's name, or of all columns of an object by the object's name. */
 function scopeData({ objects }: Company, name: string) {
   const columns = (object: SuiteObject) => object.forms.flatMap((form) => form.columns);
-  const lists = objects.filter((object) => object.name === name).flatMap(columns);
-  const list = objects.flatMap(columns).find((column) => column.name === name && column.options);
-  if (list) return optionsOf(list.options!);
-  const entries = lists.filter(({ options }) => options).map((column) => [column.name, optionsOf(column.options!)]);
-  return lists.length ? Object.fromEntries(entries) : null;
+  const namedColumn = objects.flatMap(columns).find((column) => column.name === name && column.options);
+  if (namedColumn) return optionsOf(namedColumn.options!);
+  const objectColumns = objects.filter((object) => object.name === name).flatMap(columns);
+  const entries = objectColumns
+    .filter(({ options }) => options)
+    .map((column) => [column.name, optionsOf(column.options!)]);
+  return objectColumns.length ? Object.fromEntries(entries) : null;
 }
 
 export const conversations: Conversation[] = [
@@ -107,6 +109,7 @@ export const conversations: Conversation[] = [
   {
     path: scopeFolder,
     answer({ suite: { company }, session: { user }, path }) {
+      // A personal list is in a folder with its owner's code. All others have no folder, so `file` is missing.
       const [owner, file] = path.slice(scopeFolder.length).split('/');
       const data = scopeData(company, nameOf(path));
       const isThere = file ? owner?.toUpperCase() === user.code.toUpperCase() : !isPersonal(company, nameOf(path));

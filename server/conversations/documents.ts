@@ -185,6 +185,7 @@ const documentConversations: Conversation[] = [
       const [file] = files;
       const { uploads, answersByUpload, userImages } = documentsOf(suite.company);
       const uploadId = `${session.user.code}/${get('UPLOAD_ID')}`;
+      // The first request brings the file, which waits. A second one without a file makes it the user's picture.
       if (!file && get('isStoreUserImg') !== 'true') return errorAnswer({ id: 'UPLOAD', message: 'No file has come.' });
       if (file && !answersByUpload.has(uploadId)) uploads.set(uploadId, file);
       const picture = uploads.get(uploadId);

@@ -70,7 +70,7 @@ function findRecordPicture({ suite: { company }, session, get }: Call): StoredDo
   return documents.findLast(({ entry }) => entry.docType === recordPicture && !entry.isDeleted);
 }
 
-/** Icons of the buttons below a summary, by the buttons' titles. */
+/** Icons of the buttons below a summary, by the buttons' titles. Their files have names like "summary_Edit.svg". */
 const buttonFaces: Record<string, string> = {
   New: mdiPlus,
   Edit: mdiPencil,

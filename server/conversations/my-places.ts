@@ -26,6 +26,7 @@ const pictureOf = (object: string, value: string) =>
 
 function createPlaces(company: Company, user: User): StoredPlace[] {
   const audit = { addUser: user.code, addTerm: 'PHONE', chgUser: user.code, chgTerm: 'PHONE', userId: user.code };
+  /** A place of a customer ("C"), or of the user himself ("H"), who lives next to customer C1020. */
   const place = (pteId: string, entityType: 'H' | 'C', code: string, name: string, descr: string): StoredPlace => ({
     pteId,
     geoPos: writeCoordinates(positionOf(entityType === 'H' ? 'C1020' : code)),

@@ -245,7 +245,11 @@ export const conversations: Conversation[] = [
   {
     path: wizard,
     action: 'OBJ_SUMMARY_XSL',
-    answer: ofObject((object) => (object.summary === 'xsl' ? writeXsl(object) : object.summary ? '' : noSummary)),
+    answer: ofObject((object) => {
+      if (!object.summary) return noSummary;
+      // After an empty answer, the client asks for finished HTML.
+      return object.summary === 'xsl' ? writeXsl(object) : '';
+    }),
   },
   {
     path: 'SummaryServlet',

@@ -15,8 +15,8 @@ const wizard = 'RIAWizardHandlerServlet';
 function answerLookup({ suite: { company }, session, get }: SessionCall): string {
   const fieldName = get('FIELD_NAME');
   const typed = get(fieldName.toUpperCase());
-  const form = { object: get('OBJ_NAME'), field: fieldName, typed, form: get('PARAMXML') };
-  const planning = lookUpPlanning(company, session.user, form);
+  const request = { object: get('OBJ_NAME'), field: fieldName, typed, form: get('PARAMXML') };
+  const planning = lookUpPlanning(company, session.user, request);
   if (planning) return writePophelpAnswer({ rows: planning });
   if (fieldName === 'OBJ_NAME__SCOPE') {
     const objects = company.objects.filter((object) => object.type === 'T' && rightsOf(object, session.user));

@@ -17,6 +17,7 @@ import type { Conversation } from '../suite.ts';
 export const conversations: Conversation[] = [
   { path: brandServlet, answer: () => `<Root>${brands.map((brand) => Brand.write(brand)).join('')}</Root>` },
   {
+    // Notes that a brand was presented.
     path: playServlet,
     answer({ suite: { company }, session: { user }, get }) {
       const brand = brands.find(({ brand_doc_id }) => brand_doc_id === get('REF_ID'));

@@ -58,6 +58,7 @@ export const conversations: Conversation[] = [
         : 'Success';
     },
   },
+  // The client ignores the blanks around the letter.
   { path, action: 'GET_PRINT_STATUS', answer: (call) => (printed.has(keyOf(call)) ? ' W ' : ' S ') },
   {
     path,

@@ -6,6 +6,7 @@ import type { Conversation } from '../suite.ts';
 
 export const conversations: Conversation[] = [
   {
+    // Uploads of records for an object. The search menu of the component bundle shows their progress.
     path: 'UploadStatusServlet',
     action: 'fromExcel',
     answer({ get }) {

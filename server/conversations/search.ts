@@ -75,19 +75,21 @@ export const conversations: Conversation[] = [
     }),
   },
 
+  // Answers the settings as they are.
   { path, action: 'GET_TAG_DTL', answer: changeSettings(() => {}) },
   {
     path,
     action: 'ADD_QUICK_FLTR_DTL',
     answer: changeSettings(({ filters }, get) => {
+      const isExpression = get('FILTER_TYPE') === 'E';
       const filter: QuickFilter = {
         name: get('FILTER_NAME'),
-        type: get('FILTER_TYPE') === 'E' ? 'E' : 'C',
-        column: get('FILTER_TYPE') === 'E' ? '' : get('EXPR_VALUE'),
+        type: isExpression ? 'E' : 'C',
+        column: isExpression ? '' : get('EXPR_VALUE'),
         choice: get('FILTER_GUI') === 'one' ? 'one' : 'many',
         formNo: Number(get('FORM_NO')),
         isDefault: get('DEFAULT_OPT') === 'Y',
-        values: get('FILTER_TYPE') === 'E' ? [get('EXPR_VALUE')] : [],
+        values: isExpression ? [get('EXPR_VALUE')] : [],
       };
       const others = filters.filter(({ formNo }) => formNo === filter.formNo);
       if (others.some(({ name }) => name.toLowerCase() === filter.name.toLowerCase())) return 'Exist';

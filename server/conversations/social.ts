@@ -109,6 +109,7 @@ function saveGroup(call: SessionCall): Reply {
   const key = `${code}/${get('randomStr')}`;
   let group = findGroup(call, isNew ? (social.idsByReference.get(key) ?? '') : get('GROUP_ID'));
   if (!isNew && !group) return refuse('You do not belong to this group.');
+  // A member leaves a group by a request that takes out only himself.
   const leaves = !added.length && removed.length === 1 && removed[0] === `${code}~U` && !details.group_name;
   if (group && group.groupOwner !== code && !leaves) return refuse('Only its owner may change a group.');
   const others = group?.members.filter(({ id, kind }) => `${id}~${kind}` !== `${code}~U`) ?? [];
@@ -239,6 +240,7 @@ function share(call: SessionCall): Reply {
   if (!entities.length) return refuse('Nobody is chosen.');
   const { idsByReference, sent } = socialOf(company);
   const reference = `${session.user.code}/${get('attachments')}`;
+  // Posts that an earlier request with this reference has made: post ids by group or user.
   const earlier = new Map(
     (idsByReference.get(reference) ?? '').split(',').map((entry) => entry.split('~') as [string, string]),
   );
@@ -343,6 +345,7 @@ function invite(call: SessionCall): Reply {
   const [groupId, reference] = [get('GROUP_ID'), `${session.user.code}/${get('randomStr')}`];
   if (!findGroup(call, groupId)) return refuse('You do not belong to this group.');
   const text = get('MEETING_INFO');
+  // Meetings have no ids, so `idsByReference` holds the whole text of an invitation.
   if (idsByReference.get(reference) === text) return 'Success';
   const before = meetings.findIndex(({ info }) => JSON.stringify(info) === idsByReference.get(reference));
   if (before >= 0) meetings.splice(before, 1);
@@ -413,6 +416,7 @@ export const conversations: Conversation[] = [
     path: postServlet,
     action: 'GET_POSTS_BETWEEN',
     answer: inGroup((call, groupId) => {
+      // An invited user accepts by reading the group's posts.
       for (const member of findGroup(call, groupId)?.members ?? [])
         if (member.id === call.session.user.code) member.accepted = true;
       const from = Number(call.get('FROM')) - 1;

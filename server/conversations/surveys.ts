@@ -140,6 +140,7 @@ function drawSummary({ suite: { company }, get }: SessionCall): string {
     ({ values: { question = '', result = '', result_pers = '' } }) =>
       `<tr><td>${escapeXml(question)}</td><td>${escapeXml(result)}</td><td>${result_pers}</td></tr>`,
   );
+  // Arguments of the client's `dateSlider`: earliest and latest day, the chosen period, and the fields that hold it.
   const bounds = [
     dayFromToday(-90),
     '',

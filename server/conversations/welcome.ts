@@ -41,6 +41,7 @@ export const conversations: Conversation[] = [
   // The company has no logo.
   { path: 'images/ClientLogo.png', isPublic: true, answer: () => ({ status: 404 }) },
   {
+    // Pictures of applications. The client writes "wht" behind the application's name.
     path: 'images/',
     isPublic: true,
     answer: ({ path }) => initials(nameOf(path, /(wht)?\.png$/), false),

@@ -179,6 +179,7 @@ export const createArea = (): Area => ({
       ],
     ],
     [companyEvent, events()],
+    // Maya's plan of last month is confirmed.
     [visitPlan, [[[{ plan: planName('MAYA', addDays(new Date(), -new Date().getDate())), state: 'Y' }]]]],
   ],
   menu: {

@@ -20,7 +20,10 @@ const checkUpFields = JSON.stringify([
   { Type: 'number', Label: 'Weight', Value: '', Unit: 'kg' },
 ]);
 
-/** Places of the cold store, in the order in which the driver picks up the goods. */
+/**
+ * Places of the cold store, in the order in which the driver picks up the goods. `LOC_ID` is the column and the row of
+ * a place, and `FLOW_PATH` the way to it, from corner to corner.
+ */
 const pickPath = JSON.stringify({
   ROWS: 6,
   COLS: 7,
@@ -112,6 +115,7 @@ const firstDay: RowValues = {
   parked_at: writePosition(positionOf('C1003')),
   break_at: 'Old Mill Restaurant',
   route: writeRoute(['C1001', 'C1007', 'C1012', 'C1003'].map(point)),
+  // Each replacement fills in the next empty value.
   check_up: checkUpFields.replace('""', '"72"').replace('""', '"120/80, at rest"').replace('""', '"64"'),
   medicine: JSON.stringify({
     Perscription: [

@@ -27,7 +27,10 @@ const scans =
   '<INPUT field="machine" label="Scale" kind="weigh"/>' +
   '<MAPPING_SCAN>item</MAPPING_SCAN><MAPPING_SCAN>lot</MAPPING_SCAN></SCAN>';
 
-/** The record of a batch: its maker, the weighed ingredients, and the checks of the result. */
+/**
+ * The record of a batch: its maker, the weighed ingredients, and the checks of the result. The start page lists its
+ * name under `BMR_OBJ_NAME`, by which the client recognises batch records.
+ */
 const batchRecord: SuiteObject = {
   name: 'wo_observ_entry',
   title: 'Batch Records',
@@ -63,6 +66,7 @@ const batchRecord: SuiteObject = {
         text('item_code', 'Item', { lookup: 'item', required: true, recomputes: true }),
         text('item_descr', 'Description', { fixed: true }),
         text('lot_no', 'Lot', { required: true }),
+        // `format` names the weighing machine.
         money('net', 'Net weight', { edit: 'weigh', format: 'M1', precision: 3, required: true }),
       ],
     },
@@ -81,8 +85,10 @@ const batchRecord: SuiteObject = {
       ],
     },
   ],
-  initialValues: (formNo): RowValues =>
-    formNo === 1 ? { started_at: '08:00:00' } : formNo === 3 ? { samples: '0' } : {},
+  initialValues(formNo): RowValues {
+    if (formNo === 1) return { started_at: '08:00:00' };
+    return formNo === 3 ? { samples: '0' } : {};
+  },
   recompute({ company, rows }) {
     for (const { values } of rowsOf(rows, 1))
       values.employee_name = findMaster(company, 'employee', values.employee_code)?.employee_name ?? '';

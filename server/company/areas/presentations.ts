@@ -5,6 +5,7 @@ import { day, number, rowsOf, text, type Area, type SuiteObject } from '../defin
 import { findMaster, headOf, recordsOf } from '../records.ts';
 import { datePattern, dayFromToday } from '../samples.ts';
 
+/** A visit at which the user presents brands. The client shows their presentations in the last form. */
 const detailingVisit: SuiteObject = {
   name: detailing.objName,
   title: 'Detailing Visits',

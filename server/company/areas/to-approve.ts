@@ -10,7 +10,10 @@ const purposes = { CAR: 'Vehicles', IT: 'Computers', FAI: 'Trade fairs', OFF: 'O
 /** From this amount on, only the regional manager signs a purchase, and he must enter his password. */
 const highAmount = 1000;
 
-/** HTML of a request for its approver. The client has the functions that the buttons call. */
+/**
+ * HTML of a request for its approver. The client has the functions that the buttons call: `innerDivFunction` loads the
+ * further part of `approval.draw` into "expanderDiv", and `getDownload` opens a document.
+ */
 function drawPurchase(head: RowValues): string {
   const { request_no = '', purpose = '', supplier = '', amount = '', reason = '', person = '' } = head;
   const rows = Object.entries({

@@ -19,7 +19,7 @@ const monthAt = (monthsAgo: number): string => {
 
 /** Sales and work of each person of the team, one row for each of the last six months. */
 const teamRows = (): DashboardRow[] =>
-  fieldTeam.flatMap(([USER_ID, EMP_CODE, EMP_NAME, REGION, HEADQUARTERS], person) =>
+  fieldTeam.flatMap(([USER_ID, EMP_CODE, EMP_NAME, REGION, HEADQUARTERS], index) =>
     [5, 4, 3, 2, 1, 0].map((monthsAgo) => ({
       USER_ID,
       EMP_CODE,
@@ -29,15 +29,15 @@ const teamRows = (): DashboardRow[] =>
       REGION,
       HEADQUARTERS,
       MONTH: monthAt(monthsAgo),
-      AMOUNT: 82_000 + ((person * 37 + monthsAgo * 53) % 71) * 1500,
-      TARGET: 120_000 + (person % 4) * 8000,
-      VISITS: 18 + ((person * 7 + monthsAgo * 5) % 17),
-      CALLS: 30 + ((person * 11 + monthsAgo * 3) % 25),
-      ORDERS: 9 + ((person * 5 + monthsAgo * 7) % 12),
-      LAST_REPORT: dayFromToday(-1 - (person % 5)),
-      TRAN_ID: `PLAN-${person + 1}`,
+      AMOUNT: 82_000 + ((index * 37 + monthsAgo * 53) % 71) * 1500,
+      TARGET: 120_000 + (index % 4) * 8000,
+      VISITS: 18 + ((index * 7 + monthsAgo * 5) % 17),
+      CALLS: 30 + ((index * 11 + monthsAgo * 3) % 25),
+      ORDERS: 9 + ((index * 5 + monthsAgo * 7) % 12),
+      LAST_REPORT: dayFromToday(-1 - (index % 5)),
+      TRAN_ID: `PLAN-${index + 1}`,
       LINE_NO: String(6 - monthsAgo),
-      ACTION: pick(['Visit the customers without an order', 'Show the new products', 'Collect open payments'], person),
+      ACTION: pick(['Visit the customers without an order', 'Show the new products', 'Collect open payments'], index),
     })),
   );
 
@@ -80,6 +80,7 @@ const panel = (component_type: PanelType, title: string, rest: Partial<PanelDefi
 const toPerson = { link_metadata: '_composite_person', filter_column: 'USER_ID' };
 const toRegion = { link_metadata: 'region_team', drillFrom: 'REGION' };
 
+// Columns that cards show, for a person and for a region.
 const person = {
   title_column: 'EMP_NAME',
   subtitle_column: 'HEADQUARTERS',
@@ -101,12 +102,14 @@ const region = {
   sub_info_column_val: 'ORDERS',
 };
 
+/** Columns that the list under a chart shows. */
 const summary = {
   info_column: 'REGION',
   sh_descr: 'SHARE_TEXT',
   sales_growth_val: 'AMOUNT',
   sales_growth_icon: 'TREND',
 };
+// Figures that charts compare.
 const sales = [
   { label: 'Sales', column: 'AMOUNT' },
   { label: 'Target', column: 'TARGET' },

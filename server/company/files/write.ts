@@ -19,6 +19,7 @@ export type PdfCells = [left: number, text: string][];
 
 /** A PDF. Each page holds the title, its lines and a page number. */
 export function writePdf(title: string, pages: (string | PdfCells)[][]): Uint8Array<ArrayBuffer> {
+  // The objects are counted from 1. Each page is two of them, from number 4 on: the page itself and its content.
   const objects = [
     '<</Type/Catalog/Pages 2 0 R>>',
     `<</Type/Pages/Count ${pages.length}/Kids[${pages.map((_, index) => `${4 + index * 2} 0 R`).join(' ')}]>>`,
@@ -54,6 +55,7 @@ const crcTable = Array.from({ length: 256 }, (_, index) => {
   for (let bit = 0; bit < 8; bit++) value = value & 1 ? 0xedb88320 ^ (value >>> 1) : value >>> 1;
   return value >>> 0;
 });
+/** CRC-32 of the data. Zip archives and PNGs require it. */
 const checksum = (data: Uint8Array) =>
   (data.reduce((sum, byte) => crcTable[(sum ^ byte) & 255]! ^ (sum >>> 8), 0xffffffff) ^ 0xffffffff) >>> 0;
 
