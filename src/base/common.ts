@@ -5,7 +5,10 @@ import { DynamicHashMap } from './maps.ts';
 
 let lastNumber = 0;
 
-/** Returns a number that no earlier call has returned, not even before a restart. It names waiting transactions. */
+/**
+ * Returns a number that no earlier call has returned, not even before a restart. It is the id of an editor, or the
+ * reference by which the server recognises a save that is sent again.
+ */
 export function getRandomNumber(): number {
   const fresh = Date.now() * 1000 + Math.floor(Math.random() * 1000);
   return (lastNumber = Math.max(fresh, lastNumber + 1));
@@ -33,7 +36,10 @@ export const getDefaultDisplayName = (column: string): string =>
 
 /** Passes on the values that page scripts return to the field that opened them. */
 export const pageScriptNews = new Events<{
+  /** Position of a map, or the positions of a route with "~" between them. */
   latlong: string;
+  /** Markup of a toggle. */
   html: string;
+  /** "Y" or "N", and the title of the toggle's field. */
   toggle: { value: string; title: string };
 }>();

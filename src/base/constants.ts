@@ -16,7 +16,9 @@ export const VeltoConstants = {
   userName: '',
   employeeName: '',
   employeeCode: '',
+  /** "E" for an employee. */
   userType: '',
+  /** Sent to the server when the app asks for the user's sites. */
   userLevel: '',
   userLanguage: '',
   /** Parts of the app that the user's menu leaves out, joined by "~". */
@@ -29,8 +31,11 @@ export const VeltoConstants = {
 
   /** Application (connection) name. */
   conApplNm: '',
+  /** Code of the group that the application belongs to. */
   applicationGroup: '',
+  /** Name of the application for the user. */
   applicationDescription: '',
+  /** Labels of the application, separated by commas. The second one begins with the client's name. */
   descriptionDetails: '',
   /** Hash and package id of the installed app, from its shell. */
   applicationHashCode: '',
@@ -46,7 +51,7 @@ export const VeltoConstants = {
 
   /** Object that a notification asks to open after sign-in. */
   pendingObjName: '',
-  /** Comma-terminated names of the objects that open in the observation editor. */
+  /** Objects whose wizards record a batch in manufacturing: names from the start page, with commas between them. */
   bmrObjName: 'NO_VALUE',
 
   /** Date format in which days are shown and typed; empty where they show as the server sends them. */

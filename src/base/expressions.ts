@@ -1,9 +1,11 @@
 import assignment from '@jsep-plugin/assignment';
 import jsep from 'jsep';
 
+// The suite's metadata holds short expressions, such as `row.QTY > 5`. They are parsed here and never run as code.
+
 /**
- * Names that an expression may use. Only own members count, so nothing of the engine can be reached; a function among
- * them can be called.
+ * Names that an expression may use, with their values. Only own members count, so nothing of the engine can be reached;
+ * a function among them can be called.
  */
 export type Scope = Record<string, unknown>;
 

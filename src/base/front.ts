@@ -36,6 +36,7 @@ export function onPressOutside(dialog: HTMLDialogElement, run: () => void): void
 export function closeFront(): boolean {
   const nearest = findFrontDialog();
   if (!nearest) return false;
+  // A dialog of the component bundle closes when its backdrop is pressed.
   if (!(nearest instanceof HTMLDialogElement)) nearest.click();
   else if (nearest.dispatchEvent(new Event('cancel', { cancelable: true }))) nearest.close();
   return true;

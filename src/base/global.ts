@@ -8,7 +8,9 @@ export type DeviceOS = 'iOS' | 'Android' | 'Other';
 export type DeviceType = 'Mobile' | 'Tablet';
 export type OSVersion =
   | 'iOS6to9' | 'iOSOther' | 'Android6' | 'Android5' | 'Android4' | 'Android3' | 'AndroidOther' | ''; // prettier-ignore
+/** "ONLINE" after a sign-in at the server, "AUTO" after one that the device has checked without a network. */
 export type ConnectionMode = 'ONLINE' | 'AUTO';
+/** "MV" if the app itself signs the user in, "TarvexVelto" if a web page of the suite does. */
 export type LoginMode = 'MV' | 'TarvexVelto' | '';
 
 interface StateNews {
@@ -60,8 +62,8 @@ export class VeltoGlobal {
   deviceLocked = false;
 
   /**
-   * Path of the screen that opens after the next sign-in, "SOC.G1" for instance. A path of more than four characters
-   * counts as set.
+   * Path of the screen that opens after the next sign-in, "SOC.G1" for instance: four characters name the destination,
+   * the others an item in it.
    */
   redirectPath = '';
   /** The user came by tapping a notification. */
@@ -112,6 +114,7 @@ export class VeltoGlobal {
     endSessionValues();
     this.sideMenuWidth = 0;
     this.events.emit('sessionChanged', signedIn);
+    // Tells page scripts that listen to the browser's history. The app's own listeners ignore this event.
     window.dispatchEvent(new PopStateEvent('popstate', { state: history.state }));
   }
 
@@ -159,6 +162,7 @@ export class VeltoGlobal {
     busyStack.setInfo(text);
   }
 
+  /** Whether the next sign-in leads to an item, not only to a destination. */
   hasRedirect(): boolean {
     return this.redirectPath.length > 4;
   }

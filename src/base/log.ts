@@ -16,9 +16,9 @@ function write(line: string): void {
   else console.log(line);
 }
 
-/** The main log. */
+/** Writes to the main log. */
 export const writeLog = write;
-/** The second log: storage, host address, sync, data models. */
+/** Writes lines about storage, host address, sync and data models. At present they go to the main log, too. */
 export const writeTraceLog = write;
 
 export function isDebugging(): boolean {

@@ -34,9 +34,11 @@ export async function loadPurifier(withFields = false): Promise<Purify> {
   return (markup) => {
     const clean = purifier.sanitize(markup, { ...rules, FORBID_TAGS: forbidden })!;
     for (const link of clean.querySelectorAll('a[href]:not([href^="#"])')) openOutside(link);
+    // Links and labels within the markup name their targets by id, which has a prefix now.
     for (const link of clean.querySelectorAll('a[href^="#"]'))
       link.setAttribute('href', link.getAttribute('href')!.replace('#', `#${outsideIdPrefix}`));
     for (const label of clean.querySelectorAll('label')) if (label.htmlFor) label.htmlFor = prefixedName(label.htmlFor);
+    // An element with a position of its own could cover parts of the app.
     for (const element of clean.querySelectorAll<HTMLElement>('[style]')) element.style.position = '';
     return clean;
   };

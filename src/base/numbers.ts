@@ -14,8 +14,11 @@ export function inLatinDigits(text: string): string {
   return latin.replaceAll('٫', '.').replaceAll('٬', ',');
 }
 
+/** Whether the browser's language writes decimals with a comma. */
 const isCommaDecimal = (1.5).toLocaleString().includes(',');
+/** Matches numbers whose commas separate groups of digits: "1,23,456", and "1,234". */
 const commaGroups = /,.*,|^\D*[1-9]\d{0,2},\d{3}(?!\d)/;
+/** Matches numbers whose points separate groups of digits: "1.234.567", but not "1.234". */
 const pointGroups = /^\D*\d{1,3}(\.\d{3}){2,}(?!\d)/;
 
 /**

@@ -1,7 +1,9 @@
 /**
- * Names of work that this page of the app has open, with the functions that release it. Browser locks show the names to
- * the other pages, and end with the page. Browsers have locks on pages with https only; elsewhere the pages ask each
- * other.
+ * Names of the unsaved work that this page of the app has open, an editor's id for instance, with the functions that
+ * release it. Two pages must not have the same work open, because each would overwrite what the other has stored.
+ *
+ * Browser locks show the names to the other pages, and end with the page. Browsers have locks on pages with https only;
+ * elsewhere the pages ask each other.
  */
 const openNames = new Map<string, () => void>();
 const lockOf = (name: string) => `Velto work ${name}`;
@@ -47,6 +49,7 @@ export function markWorkOpen(name: string): void {
   if (!navigator.locks) return void connectPages();
   void navigator.locks.request(
     lockOf(name),
+    // The lock is released when this promise resolves: at once if the work was closed before the lock came.
     () => new Promise<void>((end) => (openNames.has(name) ? void openNames.set(name, end) : end())),
   );
 }

@@ -21,14 +21,16 @@ export interface ValueTable {
 }
 
 /**
- * Sources for the values of request parameters. A field of `lookupFieldList` is read from the table's current row, or
- * from the map if there is no table; any other field is read from the map. A field that the map lacks is sent as it
- * stands in `fieldList`.
+ * Fields whose values page scripts send as request parameters, and the sources of these values. A field of
+ * `lookupFieldList` is read from the table's current row, or from the map if there is no table; any other field is read
+ * from the map. A field that the map lacks is sent as it stands in `fieldList`.
  */
 export interface FieldParameters {
   fieldList: string[];
+  /** Name of the parameter for each field of `fieldList`. */
   paramList: string[];
   lookupFieldList?: string[] | null;
+  /** Whether `lookupFieldList` counts. */
   lookupEnabled: boolean;
   table?: ValueTable | null;
   valueMap?: DynamicHashMap | null;
@@ -48,6 +50,7 @@ function resolveParameters(from: FieldParameters): DynamicHashMap {
   return params;
 }
 
+/** Returns the parameters as a query string. */
 export function getQueryParam(from: FieldParameters): string {
   try {
     return buildQueryString(resolveParameters(from));
@@ -57,6 +60,7 @@ export function getQueryParam(from: FieldParameters): string {
   }
 }
 
+/** Returns the parameters as JSON, after the name of the field that they are for. */
 export function getJsonParam(from: FieldParameters, fieldName: string): string {
   try {
     debugLog(`getJsonParam fieldName : [${fieldName}]`);

@@ -9,6 +9,7 @@ export function nullToEmpty(text: unknown): string {
 export function checkNull(text: unknown): string {
   return nullToEmpty(text).trim();
 }
+/** Page scripts call `checkNull` by this name, too. */
 export const trimNull = checkNull;
 
 export function equalsIgnoreCase(one: unknown, other: unknown): boolean {

@@ -38,7 +38,7 @@ export function xmlElement(
     .filter(([, value]) => value !== null && value !== undefined)
     .map(([key, value]) => ` ${key}="${escapeXml(String(value))}"`)
     .join('');
-  const inner = typeof content === 'string' ? (content === '' ? '' : cdata(content)) : content.xml;
+  const inner = typeof content === 'string' ? content && cdata(content) : content.xml;
   return `<${name}${written}>${inner}</${name}>`;
 }
 
@@ -53,6 +53,8 @@ export function getValueByTagName(node: Document | Element, tag: string): string
   return value;
 }
 
+// Page scripts call the functions below, as members of `VeltoCommonUtils`.
+
 /** Writes the fields of one form as `<Root><DetailN>…</DetailN></Root>`. `detailSuffix` is the N. */
 export function parseMapToXML(detailSuffix: string, map: DynamicHashMap | null | undefined): string {
   if (!map) return '';
@@ -62,7 +64,10 @@ export function parseMapToXML(detailSuffix: string, map: DynamicHashMap | null |
   return dataXml;
 }
 
-/** Sets an attribute of the text's "attribute" element, if it has that attribute. Returns this element as a text. */
+/**
+ * Sets an attribute of the text's first "attribute" element, which holds the state of a form's row, if it has that
+ * attribute. Returns this element as a text.
+ */
 export function setAttribValue(xml: string, name: string, value: string): string {
   if (!nullToEmpty(xml)) return xml;
   try {

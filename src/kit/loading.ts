@@ -73,7 +73,7 @@ export function showBusyStack(): void {
   indicator ??= new BusyIndicator();
 }
 
-// Older code and the suite's pages use these names for the same indicator.
+// The names below are given from outside. They show the same indicator; the app itself calls `whileBusy`.
 
 export class VeltoMobileLoading {
   private end: (() => void) | undefined;

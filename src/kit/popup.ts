@@ -127,7 +127,10 @@ export class DialogPopup extends Popup {
   }
 }
 
-/** The app's popup. Without a close button it hides on a click anywhere else. */
+/**
+ * The app's popup. Without a close button it hides on a click anywhere else. With `gradient` or a style of its own it
+ * looks like a speech bubble; with `glass` it dims the page.
+ */
 export class VeltoPopupPanel extends DialogPopup {
   /** Holds the close button and the content; callers add their own styles. */
   readonly container: HTMLElement;

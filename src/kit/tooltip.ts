@@ -33,7 +33,10 @@ async function showTip(target: HTMLElement, maxWidth: number, rightOffset: numbe
   for (const name of ['click', 'mousedown', 'touchmove']) document.body.addEventListener(name, hide, { signal });
 }
 
-/** Makes a tap on an element whose `rel` names the id show its title, because phones have no pointer to hover with. */
+/**
+ * Makes a tap on an element whose `rel` names the id show its title, because phones have no pointer to hover with. The
+ * tip is at most half as wide as `maxWidth`, and ends `rightOffset` pixels before the page's right edge.
+ */
 export function showToolTipOnMobile(maxWidth: number, elementId: string, rightOffset: number): void {
   for (const target of document.querySelectorAll<HTMLElement>(`[rel*="${CSS.escape(elementId)}"]`))
     target.addEventListener('click', (event) => {
@@ -42,6 +45,7 @@ export function showToolTipOnMobile(maxWidth: number, elementId: string, rightOf
     });
 }
 
+/** Centres the message box that a page of the suite may have. */
 export function centreCustomMessageBox(): void {
   const box = document.getElementById('customMsgBox');
   if (!box) return;

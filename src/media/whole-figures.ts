@@ -1,4 +1,4 @@
-/** Cells that hold figures. */
+/** Selector of the cells with figures, in the tables of reports and of the component bundle. */
 const figures = ":is(.qv-number, .report-number, [class*='-Right'], .qv-sell-name ~ *)";
 
 /** Free space before and behind the figure of a cell, in pixels. */

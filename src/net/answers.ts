@@ -35,6 +35,7 @@ function findErrorsToTell(errors: ServerError[], handleError?: HandleError): Ser
   return errorsForUser(errors).filter((error) => unhandled.has(error) && errorWords(error));
 }
 
+/** Has the general message for a refusal, which the user reads if the server gives no reason. */
 const withoutReason = new SuiteFailure('errors', { words: true });
 
 /** Shows errors, and returns their number. `onClosed` is called as each message closes. */

@@ -61,6 +61,7 @@ export async function plainRequest(method: Method, url: string, options: PlainOp
   const response = onProgress
     ? await upload(method, url, headers, options)
     : await fetch(url, { credentials: 'include', method, body, signal, headers });
+  // Reads like the suite's own answer when a session has ended.
   if (isSignInPage(response.url)) return { status: 200, text: sessionCodes[0] };
   const answer: Answer = { status: response.status, text: '' };
   if (isFile) answer.file = await response.blob();

@@ -15,6 +15,7 @@ import { SuiteFailure } from './failure.ts';
 /** Milliseconds for which the outcome of a search is valid, so that not every request waits for the device. */
 const searchValidity = 60_000;
 
+/** Time at which the position was found last, and time of the last search in vain. */
 let lastFound = -Infinity;
 let lastMissed = -Infinity;
 let search: Promise<void> | undefined;

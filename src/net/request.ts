@@ -145,9 +145,9 @@ export class VeltoRequestBuilder {
 
   private async send(body?: string | FormData): Promise<Answer> {
     const { quiet, isOfflineEnabled, endsTransaction, needsPosition = !quiet } = this.options;
-    const automatic = VeltoGlobal.getInstance().connectionMode === 'AUTO';
-    if (isOfflineEnabled && (automatic || endsTransaction) && (await this.checkBandwidth())) {
-      if (!automatic) return notFinished;
+    const hasSignedInOffline = VeltoGlobal.getInstance().connectionMode === 'AUTO';
+    if (isOfflineEnabled && (hasSignedInOffline || endsTransaction) && (await this.checkBandwidth())) {
+      if (!hasSignedInOffline) return notFinished;
       this.setBusy(false);
       if (quiet) throw new SuiteFailure('poor', { words: true });
       plainAlert('Poor Network');
@@ -189,6 +189,7 @@ export class VeltoRequestBuilder {
     const hasLimit = quiet || isRepeatable;
     const limit = new Limit(hasLimit ? (this.options.patience ?? defaultPatience) : null, signal);
     const ask = async () => {
+      // Reads like the suite's own answer when a session has ended.
       if (!(await hasSession())) return { status: 200, text: sessionCodes[0] };
       const onPartSent = (fraction: number) => {
         limit.begin();

@@ -49,6 +49,7 @@ export const hasSession = async (): Promise<boolean> => !openPendingSession || o
 
 /** Opens the sign-in. Its code may be missing when there is no network; the user can try until it has loaded. */
 async function openLogin(): Promise<void> {
+  // Tells the sign-in screen whether the server hosts this page.
   const marker = `Login:${VeltoGlobal.getInstance().isHostedMode() ? 'True' : 'False'}`;
   for (let tries = 1; ; tries++) {
     try {

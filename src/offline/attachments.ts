@@ -7,7 +7,7 @@ import { uploader, type RefusedFile } from './uploader/index.ts';
 
 /**
  * Web-storage key of the attachments that an editor has cached for its transaction. `dataKey` is the object's name and
- * the id of the editor.
+ * the id of the editor. The value is a list of caching ids: by each, the device's content cache finds a group of files.
  */
 export const attachmentsKey = (dataKey: string): string => `${dataKey}_ATTACH_CACHING_IDS`;
 
@@ -48,7 +48,7 @@ export function forgetUnsavedAttachments(dataKey: string, savedIds: string[]): v
   dropFiles(unsavedIds);
 }
 
-/** Files that the server has refused. */
+/** Lists the files that the server has refused. */
 export const listRefusedFiles = (): Promise<RefusedFile[]> => uploader.listRefused();
 
 /** Deletes a file that the server has refused. */

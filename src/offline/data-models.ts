@@ -27,6 +27,11 @@ import { offlineNews } from './news.ts';
 import { findObject } from './object-details.ts';
 import { putRow } from './saved-row.ts';
 
+/*
+ * Data models are files with the rows of an object, customers for instance. The device stores them, so that look-ups
+ * and lists work without a network. The server's log of data models tells their formats and expiry dates.
+ */
+
 const isOnPhone = () => {
   const state = VeltoGlobal.getInstance();
   return equalsIgnoreCase(state.callerInterface, 'MOBILE') && !state.isHostedMode();

@@ -12,7 +12,10 @@ const datePattern = 'ddMMyyyyHHmm';
 /** Positions of the parts of the employee code, each two characters long. */
 const codePositions = [2, 9, 13, 17, 21];
 
-/** Returns the QR code's text for the signed-in employee: his code, mixed with the time, since it holds ten minutes. */
+/**
+ * Returns the text of the QR code by which the signed-in employee identifies himself. It mixes his employee code with
+ * the present time, because it is valid for ten minutes.
+ */
 export function encodeQrCode(): string {
   const code = VeltoConstants.employeeCode.trim();
   debugTraceLog(`Inside encodeQrCode :: ${code}`);
@@ -21,10 +24,10 @@ export function encodeQrCode(): string {
   const date = formatDate(now, datePattern).match(/../g) ?? [];
   const month = [...formatDate(now, 'MMM')].reverse().join('');
   const [day, monthNumber, century, year, hour, minute] = date;
-  const [first, ...others] = pairs;
+  const [first, second, third, fourth, fifth] = pairs;
   return [
     `#${codeLength - code.length}${first}${month}${day}`,
-    `${others[0]}${monthNumber}${others[1]}${century}${others[2]}${year}${others[3]}`,
+    `${second}${monthNumber}${third}${century}${fourth}${year}${fifth}`,
     `${hour}${separator}${minute}${trailer}`,
   ].join('');
 }

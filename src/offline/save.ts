@@ -13,7 +13,7 @@ import { offlineNews } from './news.ts';
 import { findForm, findObject } from './object-details.ts';
 import { joinForms, type FormTexts, type MVeltoOffline } from './transaction.ts';
 
-/** Visits entered on the way; today's work summaries count them before the server does. */
+/** Object of the visits that a user enters on his way. Today's work summaries count them before the server has them. */
 export const visitObject = 'strg_meet_dcr_realtime_wiz';
 
 export function syncTodaysDashboard(
@@ -94,7 +94,10 @@ export async function findWaiting(objName: string, keyValue: string): Promise<Wa
 /** Pattern in which the visit entry stores and compares dates. */
 const standardDate = 'yyyy-MM-dd';
 
-/** Notes the date of a visit that was saved on the device, and how far ahead the next may lie. */
+/**
+ * Notes the date of a visit report that was saved on the device, and the last date that a further one may have. In the
+ * keys, "DCR" stands for such a report.
+ */
 export function setLastDCRDate(transaction: MVeltoOffline): void {
   const { objName } = transaction;
   const day = transaction.getRows(1)[0]?.values.event_date;

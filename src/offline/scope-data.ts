@@ -49,8 +49,8 @@ export async function readOptionFile(name: string): Promise<string> {
 }
 
 /**
- * Copies the lists of a scope file into the transaction's scope: one entry for each field, and one for the list that
- * the object is itself.
+ * Copies the options in a scope file into the transaction's scope. An object with the options of one field gets the key
+ * "NAME_FIELD". A plain list, as in the file of a single field, gets the key "NAME_NAME".
  */
 export function setScopeData({ scope }: MVeltoOffline, name: string, text: string): void {
   try {

@@ -99,14 +99,12 @@ async function exchange(waiting: WaitingTransaction, xml: string, run: Run, isRe
   const { editor, signal } = run;
   // Another user, or the same one on another server, may have signed in since the transaction was read.
   if (!isOurs(waiting)) throw new SyncStopped('unanswered', '', offlineId);
-  const isEditors = editor?.transaction.offlineId === offlineId;
+  const isOwn = editor?.transaction.offlineId === offlineId;
   try {
     const text = await askSuite({
       servlet: 'RIADataSyncServlet',
       method: 'POST',
-      parameters: Object.fromEntries(
-        writeSentTransaction({ ...waiting, xml, isForced: isEditors && editor!.isForced }),
-      ),
+      parameters: Object.fromEntries(writeSentTransaction({ ...waiting, xml, isForced: isOwn && editor!.isForced })),
       quiet: true,
       needsPosition: true,
       isRepeatable: true,
@@ -119,13 +117,13 @@ async function exchange(waiting: WaitingTransaction, xml: string, run: Run, isRe
     if (reason === 'errors') {
       const text = answer?.text ?? '';
       // Errors of other transactions are shown on the sync screen only.
-      if (isEditors) showServerErrors(text, editor!.handleError);
+      if (isOwn) showServerErrors(text, editor!.handleError);
       return readSyncVerdict(text, offlineId);
     }
     if (reason === 'answer') throw new SyncStopped('unanswered', error.message, offlineId);
     const isLost = reason === 'network' && !signal.aborted;
     // The server may have saved the transaction, and only its answer got lost. It answers a repeated one the same way.
-    if (isLost && isEditors && !isRepeat && !(await isNetworkPoor())) return exchange(waiting, xml, run, true);
+    if (isLost && isOwn && !isRepeat && !(await isNetworkPoor())) return exchange(waiting, xml, run, true);
     throw new SyncStopped('unanswered', isLost ? connectFirst : '', offlineId);
   }
 }

@@ -98,6 +98,7 @@ const page = window as { indexRes?: string; idb?: { Val?: string } };
 
 /** Functions by which the native shell and hosting pages reach the database. */
 export const databaseFunctions = {
+  /** Puts a value where the shell reads it: into the window's `indexRes` and `idb.Val`. */
   async getValueFrmIndexDB(key: string): Promise<void> {
     const value = (await VeltoStorageIndexedDB.getIndexedDBStoreItem(key)) ?? '';
     page.indexRes = value;

@@ -13,6 +13,7 @@ type Success<T> = ((value: T) => void) | undefined;
 /** Callback for a failure. It gets the message, then the error itself. */
 type Failure = ((message: string, error: unknown) => void) | undefined;
 
+/** Makes the table in which pages note the records that they have stored on the device. */
 const offlineIdTable = 'CREATE TABLE IF NOT EXISTS OFFLINE_DATA_ID( OFFLINE_ID, OBJ_NAME, REF_COL, REF_VAL ) ';
 
 const text = (value: unknown) => String(value ?? '');

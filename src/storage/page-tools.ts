@@ -23,7 +23,9 @@ function evalQuantity(quantityId: string): void {
   if (field) field.value = Number.isNaN(value) ? '0.0' : value.toFixed(1);
 }
 
+/** Milliseconds of a day. */
 const day = 24 * 60 * 60 * 1000;
+/** Details of the user that one page script sets and others read. */
 let userInfo: Record<string, string> = {};
 
 export function convertToBase64(blob: Blob, done: Callback, failure?: Callback): void {

@@ -3,7 +3,7 @@ import { openDatabase } from './database.ts';
 import { documentStore, VeltoStorageIndexedDB } from './indexed-db.ts';
 import { save } from './web-storage.ts';
 
-/** Records whether documents can lie in the browser's database. The extension module and the sign-in read it. */
+/** Records whether the browser's database can store documents. The extension module reads it. */
 export async function recordPreference(): Promise<void> {
   const store = documentStore(VeltoStorageIndexedDB.getTableName());
   const created = await openDatabase(store).then(

@@ -27,6 +27,7 @@ export interface Look {
   passesFor?: { deviceOS: DeviceOS; osVersion?: OSVersion };
 }
 
+/** Sets for iPhones and iPads: A is orange, B is blue. */
 type IosSet = 'IosSheetA' | 'IosSheetB' | 'RedIosSheet';
 
 function iosSheets(set: IosSet, deviceClass: DeviceClass): SheetName[] {
@@ -75,6 +76,7 @@ export function planLook(facts: StartFacts, iosSet: IosSet = 'IosSheetB'): Look 
     else if (/^Android[3-6]$/.test(facts.osVersion)) sheets.push('AndroidSheet.phone');
     return { sheets, theme: 'blue', keepsColour: true };
   }
+  // Zetakey is a browser for very small screens.
   if (facts.userAgent.includes('Zetakey')) return { sheets: ['OrangeSheet'], theme: 'orange', keepsColour: true };
   return browserLook(facts);
 }

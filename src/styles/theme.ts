@@ -1,6 +1,7 @@
 /**
- * The colours of each theme. Screens draw with them, and have style classes with the theme's name. `primary` and
- * `gradient` are darker shades: white text can be read on them, and they can be read on white.
+ * The colours of each theme. Screens draw with them, and have style classes with the theme's name. `second` is a
+ * lighter shade. `primary` and `gradient` are darker ones: white text can be read on them, and they can be read on
+ * white.
  */
 export const themes = {
   blue: { color: '#4285f4', second: '#68beff', primary: '#1a63d6', gradient: '#2f7df0' },

@@ -46,9 +46,11 @@ export class ComponentLoader {
     }
   }
 
+  /** Ends the component. */
   destroy(): void {
     pageFunctions.destroyComponent(this.componentName, this.targetId);
   }
+  /** Takes the component out of the page. It stays alive, and returns at the next opening. */
   detach(): void {
     pageFunctions.detachComponent(this.componentName, this.targetId);
   }

@@ -118,11 +118,12 @@ const showingFailures =
 
 /**
  * Functions of the page that open and close components. Closing does nothing before the bundle has loaded, as no
- * component is open then.
+ * component is open then. `destroy…` ends a component; `detach…` takes it out of the page and leaves it alive.
  */
 export const pageFunctions = {
   setQVHostURL,
   getQVHostURL,
+  // The text names the target as well.
   loadComponent: showingFailures((_targetId: string, text: string, onEvent?: (event: unknown) => void) =>
     loadComponent(text, onEvent),
   ),
@@ -131,9 +132,11 @@ export const pageFunctions = {
   mayCloseComponent,
   destroyComponent: (name: string, targetId?: string) => page.componentPluginHost?.destroyPlugin(name, targetId),
   detachComponent: (name: string, targetId?: string) => page.componentPluginHost?.detachPlugin(name, targetId),
+  /** The same as `detachComponent`: callers use both names. */
   detachPlugin: (name: string, targetId?: string) => page.componentPluginHost?.detachPlugin(name, targetId),
   detachDashboard: (name: string, targetId?: string) =>
     page.componentDashboardHost?.detachDashboard('dashboard', name, targetId),
+  /** Callers use this name, which lacks the "s" of "destroy". */
   detroyDashboard: (name: string, targetId?: string) =>
     page.componentDashboardHost?.destroyDashboard('dashboard', name, targetId),
   onTabChange: (name: string) => page.componentDashboardHost?.onTabChange.emit(name),

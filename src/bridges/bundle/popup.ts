@@ -63,7 +63,7 @@ class ComponentPopup extends DialogPopup {
   }
 }
 
-/** Shows a component over the page. */
+/** Shows a component over the page. The kind "explore" gives the popup the style for a report. */
 export function openComponentPopup(loader: ComponentLoader, kind = '', title = ''): DialogPopup {
   const [name, suffix] =
     kind === 'explore' ? ['compPopup', '-explore'] : [isBrowser() ? 'compPopup' : 'compMobPopup', ''];
@@ -79,7 +79,7 @@ export function openComponentPopup(loader: ComponentLoader, kind = '', title = '
   return popup;
 }
 
-/** Shows a component or dashboard over the page, by its data. */
+/** Shows a component over the page by its data, or a dashboard if the kind is "dashboard". */
 export function createPopup(data: ComponentData, kind: string): void {
   const { componentName = '', targetId = '' } = data;
   const loader = new (kind === 'dashboard' ? DashboardLoader : ComponentLoader)(componentName, targetId);
@@ -104,7 +104,10 @@ function findPage(name: string): number | undefined {
   }
 }
 
-/** Opens a component, dashboard or explore report by its name, from wherever the user is. */
+/**
+ * Opens a component by its name, from wherever the user is. The kind is "dashboard" for a dashboard, and "explore" for
+ * a report, which gets `data`.
+ */
 export function openComponentInPage(componentName: string, kind: string, data?: unknown): void {
   const pageIndex = kind === 'dashboard' ? findPage(componentName) : undefined;
   if (pageIndex !== undefined)

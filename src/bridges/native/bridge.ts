@@ -10,6 +10,10 @@ const shellBridge = (): BridgeCall | undefined => (window as { cordova?: { exec?
 /** Whether a native shell hosts the page. In a browser, a stand-in answers in place of the services. */
 export const hasNativeShell = (): boolean => shellBridge() !== undefined;
 
+/**
+ * Calls a service of the shell at once, by callbacks. Pages call services in this way; the app itself uses `exec`,
+ * which waits until the services are ready.
+ */
 export const callBridge: BridgeCall = (success, error, service, action, args = []) => {
   const exec = shellBridge();
   if (exec) return exec(success, error, service, action, args);

@@ -8,20 +8,23 @@ function takePicture(success: Callback, error: Callback, source: number): void {
   callBridge(success, error, 'Camera', 'takePicture', [75, 1, source, -1, -1, 0, 0, false, false, false, null, 0]);
 }
 
+/** Start of the address of a picture that the user has chosen from Android's documents. */
 const documentStart = 'content://com.android';
 
-/** A picture chosen from Android's documents, as the gallery names it. */
+/** Returns the address by which Android's gallery names a picture. The picture's number follows the "%3A". */
 export function galleryAddress(uri: string): string {
   if (!uri.startsWith(documentStart)) return uri;
   return `content://media/external/images/media/${uri.split('%3A')[1] ?? ''}`;
 }
 
+/** Callbacks of the latest `getPhoto`. They replace those of an earlier call that is still running. */
 let photoTaker: { success?: Callback; failure?: Callback } = {};
 
 /** Window functions by which pages take and choose pictures. */
 export const cameraFunctions = {
   getPhotoFromCamera: (success: Callback, failure: Callback) => takePicture(success, failure, sources.camera),
   getPhotoFromLibrary: (success: Callback, failure: Callback) => takePicture(success, failure, sources.album),
+  /** Lets the user choose a picture, and passes on its address if the device can read the file. */
   getPhoto(success: Callback, failure: Callback): void {
     photoTaker = { success, failure };
     takePicture(

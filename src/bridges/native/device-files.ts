@@ -48,9 +48,9 @@ const splitPaths = (answer: unknown): string[] =>
     .map((path) => path.trim())
     .filter(Boolean);
 
+/** The shell's own player for films and presentations. Some shells have none. */
 interface PageFace {
   playfile?(list: string[], success?: (answer: unknown) => void, error?: (reason: unknown) => void): void;
-  showPdf?(path: string): void;
 }
 const pluginFace = (name: string) => (window as { plugins?: Record<string, PageFace | undefined> }).plugins?.[name];
 
@@ -102,6 +102,7 @@ export const DeviceFileUtil = {
 
   /** Lets the user pick files, and returns their addresses. The list is empty if he leaves the picker. */
   pickDocument: async (): Promise<string[]> => splitPaths(await exec('ChooseFiles', 'select', ['all'])),
+  /** Lets the user pick pictures. Returns the addresses of the first ones, up to the maximum. */
   _multipleImageSelect: async (maximum: number): Promise<string[]> =>
     splitPaths(await exec('ChooseFiles', 'select', ['image'])).slice(0, maximum),
 

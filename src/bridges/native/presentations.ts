@@ -19,8 +19,12 @@ export function isPresentation(address: string): boolean {
 }
 
 const films = ['.mp4', '.mov', '.3gp', '.avi', '.m4v', '.flv'];
-const kindOf = (name: string) =>
-  films.some((end) => name.includes(end)) ? 'film' : name.includes('.pdf') ? 'pdf' : 'pages';
+
+/** Returns the kind of a presentation by its file name. "pages" is an archive of web pages. */
+function kindOf(name: string): 'film' | 'pdf' | 'pages' {
+  if (films.some((end) => name.includes(end))) return 'film';
+  return name.includes('.pdf') ? 'pdf' : 'pages';
+}
 
 const sleep = (time: number) => new Promise<void>((resolve) => setTimeout(resolve, time));
 
@@ -46,6 +50,7 @@ async function unpack(address: string): Promise<string> {
   return firstPage;
 }
 
+/** Functions that open the player for each kind of presentation. `brand` is the brand that the user presents by it. */
 const players: Record<ReturnType<typeof kindOf>, (address: string, brand: Brand) => Promise<unknown>> = {
   film(address, brand) {
     const playerData = flowOf(brand, address.slice(address.indexOf(documentsPath)));
@@ -56,6 +61,7 @@ const players: Record<ReturnType<typeof kindOf>, (address: string, brand: Brand)
   async pages(address, brand) {
     // Android's player shows an archive as it is.
     if (VeltoGlobal.getInstance().deviceOS !== 'iOS') return players.film(address, brand);
+    // This page of the app (in `pages/public/`) shows the first page of the archive, and a button that closes it.
     inAppBrow(`dcdetPresentation.html?productName=${await unpack(address)}`, 'false');
   },
 };

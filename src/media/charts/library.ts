@@ -90,8 +90,9 @@ function coloursOf(drawing: Drawing, seriesIndex: number, count: number): Record
   if (drawing.kind === 'matrix') return heatMapStyle(drawing);
   const colour = chartColour(seriesIndex);
   const isFilled = drawing.kind === 'bar' || drawing.kind === 'horizontalBar';
+  const paleOpacity = drawing.kind === 'line' ? 0.15 : 0.4;
   return {
-    backgroundColor: shade(colour, isFilled ? (drawing.opacity ?? 1) : drawing.kind === 'line' ? 0.15 : 0.4),
+    backgroundColor: shade(colour, isFilled ? (drawing.opacity ?? 1) : paleOpacity),
     borderColor: colour,
     // Bubbles keep the pale colour, so that a large one lets those behind it show through.
     ...(drawing.kind !== 'bubble' && { pointBackgroundColor: colour }),
@@ -251,6 +252,8 @@ function optionsOf(drawing: Drawing, ink: string, line: string): ChartOptions {
     return Number(value).toLocaleString(figureLanguage, { notation: 'compact', maximumSignificantDigits: 4 });
   };
   const ticks = { color: ink, callback: tickOf };
+  /** Room for the value beside the longest bar. */
+  const roomForValues = isHorizontal ? { right: 48 } : { top: 20 };
   const valueAxis = { stacked, beginAtZero: true, grid: { color: line }, ticks };
   // Names beside horizontal bars get a third of the width. Names under others get their own place, or slanting a third
   // of the height. The tool tip has them whole.
@@ -293,8 +296,7 @@ function optionsOf(drawing: Drawing, ink: string, line: string): ChartOptions {
     indexAxis: isHorizontal ? 'y' : 'x',
     maintainAspectRatio: false,
     animation: isStill ? false : { duration: 250 },
-    // Room for the values beside the longest bar.
-    layout: { padding: values && !isRound(drawing) ? (isHorizontal ? { right: 48 } : { top: 20 }) : 0 },
+    layout: { padding: values && !isRound(drawing) ? roomForValues : 0 },
     scales: { ...(scales[kind]?.() ?? verticalScales), ...ownScales },
     onHover: (event, active) => {
       const target = event.native?.target as HTMLElement | null;

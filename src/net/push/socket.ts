@@ -20,13 +20,18 @@ export const randomString = (): string =>
 
 type Handler = (data: unknown) => void;
 
+/** Open sockets, by their ids. */
 export const openSockets: Record<string, WebSocketWrapper> = {};
+/** Id of the latest socket of each connection name. */
 export const socketIds: Record<string, string> = {};
 
 /** Milliseconds between the messages by which the page keeps a socket open. */
 const keepAliveInterval = 60_000;
 
-/** A socket to the server's push messages for one room. Page scripts make their own; the app shares one (`line.ts`). */
+/**
+ * A socket to the server's push messages for one room: a user's id, for the messages to him. Page scripts make sockets
+ * of their own, and find them again by the connection name; the app shares one (`line.ts`).
+ */
 export class WebSocketWrapper {
   readonly host: string;
   webSocket: WebSocket | null = null;

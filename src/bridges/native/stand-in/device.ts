@@ -65,7 +65,7 @@ const secrets = () =>
     keepsSecrets ? (JSON.parse(localStorage.getItem(secretsKey) ?? '[]') as [string, string][]) : [],
   ));
 
-/** Services of a phone that a browser has to do without: what it answers in their place, by service and action. */
+/** What a browser answers in place of services that only a phone has, by service and action. */
 export const deviceServices: StandInServices = {
   Device: {
     getDeviceInfo: () => ({

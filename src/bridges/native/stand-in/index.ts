@@ -9,6 +9,7 @@ export type StandInServices = Record<string, Record<string, (...args: never[]) =
 
 const services: StandInServices = { ...deviceServices, ...fileServices, ...pickerServices };
 
+/** Answers a call of a service where no native shell hosts the page. */
 export async function answerInBrowser(service: string, action: string, args: unknown[]): Promise<unknown> {
   const answer = services[service]?.[action];
   if (!answer) throw new Error(`This device has no service ${service}.${action}`);
