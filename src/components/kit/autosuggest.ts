@@ -72,6 +72,7 @@ export class QVAutosuggestComponent {
   readonly clearAftrSelection = input(false, { transform: booleanAttribute });
   /** Rows, or the address of a list that the server searches. */
   readonly dataSource = input<Record<string, unknown>[] | string>([]);
+  /** Templates for the texts of the entries. */
   readonly displayMetadata = input<DisplayMetadata>();
   /** The first text in the box. */
   readonly qvValue = input('');

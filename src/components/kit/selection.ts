@@ -202,6 +202,7 @@ export class QVRadioButtonComponent {
 })
 export class QVSwitchComponent extends FormControlBase<boolean> {
   readonly qvName = input('');
+  /** Changes nothing, because every switch is rounded. */
   readonly isRounded = input(false, { transform: booleanAttribute });
   /** Reports whether the switch is on. */
   readonly qvChange = output<boolean>();

@@ -71,5 +71,6 @@ export function addressOfTyped(address: string, refId: string, text: string): st
   const field = new URLSearchParams(address.split('?')[1]).get('FIELD_NAME')?.toUpperCase() ?? 'text';
   return `${address}&refid=${encodeURIComponent(refId)}&${field}=${encodeURIComponent(text)}`;
 }
+/** Address of the entries for a pasted list of values. */
 export const addressOfList = (address: string, text: string): string =>
   `${address}&refid=${pastedList}&list=${encodeURIComponent(text)}`;

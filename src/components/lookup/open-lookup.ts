@@ -6,6 +6,7 @@ import type { TreeLayout } from '../kit/treeview.ts';
 import { PophelpPickerComponent } from './pophelp-picker.ts';
 import { keyOf, nameOf, PophelpService, type LookupRow } from './pophelp-service.ts';
 
+/** The field whose look-up is asked, and what its form holds so far. */
 export interface LookupQuestion {
   object: string;
   field: string;

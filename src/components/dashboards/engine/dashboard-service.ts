@@ -117,8 +117,8 @@ export class DashboardService {
   }
 
   /**
-   * Loads data from a servlet and keeps a copy. Page functions read the unfiltered copy under the name of its source
-   * and user.
+   * Loads data from a servlet, whose path is the source's `value`, and keeps a copy. Page functions read the unfiltered
+   * copy under the name of its source and user.
    */
   private async loadServlet(source: DashboardSource, filters: FilterDefinition[]): Promise<LoadedData> {
     const { value } = source;

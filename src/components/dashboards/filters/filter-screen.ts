@@ -60,6 +60,7 @@ import { FilterInputComponent } from './filter-input.ts';
 })
 export class FilterScreenComponent {
   readonly dashboard = input.required<OpenDashboard>();
+  /** "BROWSER" lays the filters out side by side. */
   readonly deviceType = input('');
   readonly dateFormat = input(inject(DashboardService).dateFormat);
   /** The filters as they were applied. */

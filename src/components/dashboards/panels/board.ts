@@ -56,7 +56,9 @@ export class BoardComponent {
   readonly reportData = input.required<TileData>();
   /** Notes for which panels the link of a preselected card was opened, so that it does not open again. */
   readonly openedPanels = input.required<Map<string, unknown>>();
+  /** Asks for the tile or board that a tapped row leads to. */
   readonly onDrillDown = output<BoardDrillDownEvent>();
+  /** A link to follow, for a new task about a card for instance. */
   readonly onPerformAction = output<DashboardLink>();
   /** Number of panels that are drawn. The others keep their places, so that no panel changes its width meanwhile. */
   protected readonly drawnPanels = signal(panelsPerTask);

@@ -61,7 +61,9 @@ export class DashboardCompositeComponent {
    * open again.
    */
   readonly openedPanels = input(new Map<string, unknown>());
+  /** Asks for the tile or board that a tapped row leads to. */
   readonly onDrillDown = output<BoardDrillDownEvent>();
+  /** A link to follow, for a new task about a card for instance. */
   readonly onPerformAction = output<DashboardLink>();
 
   private readonly tasks = inject(UserTaskService);

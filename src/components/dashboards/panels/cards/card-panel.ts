@@ -117,7 +117,9 @@ export class QVCustomCardPanelComponent {
   readonly isSelection = input(false);
   /** The row with the name, post and place of the person. */
   readonly parentData = input<DashboardRow>({});
+  /** The chosen card. */
   readonly onDrillDown = output<DashboardRow>();
+  /** The link to the form of a new task about a card. */
   readonly onPerformAction = output<DashboardLink>();
 
   protected readonly arrow = mdiChevronDown;

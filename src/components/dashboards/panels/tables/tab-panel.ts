@@ -15,6 +15,7 @@ import { GROUP_BY_KEYS, SUM } from '../model/composite-utils.ts';
 /** A tab with its values. */
 interface ProcessedTab extends Pick<PanelTab, 'title' | 'chartConfig' | 'datasets' | 'labels'> {
   legend: ChartLegend;
+  /** `chartdata` is the percentage in the small chart; `totals` is a row with the sums over all rows of the tab. */
   summary?: TabSummary & { chartdata?: number; totals: DashboardRow };
 }
 

@@ -1,6 +1,9 @@
 import { zeros, type MemberColumn } from './table.ts';
 
-/** A code below `count` for each row of the data. */
+/**
+ * The code of each row of the data: the number of its member in a column, or of its pair of members in joined columns.
+ * All codes are below `count`.
+ */
 type RowCodes = Pick<MemberColumn, 'codes'> & { count: number };
 
 /** Rows in groups that stand one after the other. */

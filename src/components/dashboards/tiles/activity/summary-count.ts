@@ -1,7 +1,10 @@
 import { Pipe, type PipeTransform } from '@angular/core';
 import type { DashboardRow } from '../../../../contract/index.ts';
 
-/** Counts records by their keys: "3 CALLS, 2 MISSED". Keys without records are left out. */
+/**
+ * Counts records by their keys, and leaves out keys without records. "3 CALLS, 2 MISSED" is the text of
+ * `events | summaryCount: 'CALL,MISSED' : 'TYPE' : 'TYPE_DESCR'`.
+ */
 @Pipe({ name: 'summaryCount' })
 export class SummaryCountPipe implements PipeTransform {
   transform(
