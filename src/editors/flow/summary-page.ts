@@ -48,7 +48,7 @@ function drawPreview(html: string): HTMLElement {
   const none = h('span', { id: 'summary_noxslLabel', class: 'noxslmsg-label' }, 'No Preview Available');
   const empty = h('div', { id: 'Summary-noxslPanel' }, none);
   if (!html) return empty;
-  // Keys scroll it too.
+  // With a `tabindex`, keys can scroll it.
   const preview = h('div', { id: 'summaryDataPreviewPanel', class: 'previewPanelStyle served-markup', tabindex: 0 });
   // Without a network the code that cleans markup may not load.
   loadPurifier().then(

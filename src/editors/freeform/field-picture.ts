@@ -13,7 +13,7 @@ export function addFieldPicture(input: InputField, { transaction }: RowOwner, th
     picture.hidden = true;
     if (value) picture.src = recordPictureAddress(value, thumbObj);
   };
-  // The field keeps its place until there is something to see.
+  // The picture takes no room before it has loaded.
   picture.addEventListener('load', () => (picture.hidden = false));
   input.element.classList.add('picturedField');
   input.element.append(picture);

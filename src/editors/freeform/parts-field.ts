@@ -46,7 +46,7 @@ export class VeltoMultiLayoutWidget extends InputField<HTMLDivElement, PartsSett
       if (parsed && typeof parsed === 'object' && !Array.isArray(parsed))
         return { ...parsed } as Record<string, string>;
     } catch {
-      // A plain text
+      // The value is a plain text.
     }
     return value ? { [this.ownName]: value } : {};
   }

@@ -7,7 +7,10 @@ export type ValueFilter = (values: RowValues, text: string) => boolean;
 /** Whether a form has a search over its rows even if they are few. */
 export const asksForSearch = (scanMetadata: string): boolean => scanMetadata.startsWith('<AUTO_SEARCH');
 
-/** Creates the search over the rows of a form: in the columns that its scan metadata names, or else in all. */
+/**
+ * Creates the search over the rows of a form: in the columns that its scan metadata names, or else in all. Metadata:
+ * `<AUTO_SEARCH_INFO><FIELD>item_code,item_descr</FIELD><MATCH_TYPE>0</MATCH_TYPE></AUTO_SEARCH_INFO>`.
+ */
 export function readAutoSearch(scanMetadata: string): ValueFilter {
   if (!asksForSearch(scanMetadata)) return (values, text) => matches('', text, FeedMatchType.contains)({ values });
   const metadata = parseXml(scanMetadata);

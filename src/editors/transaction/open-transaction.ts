@@ -126,7 +126,7 @@ export class OpenTransaction extends TransactionState {
   private async load(): Promise<void> {
     const { data, details, key, kind, mainForms, mode, objName, server, start, pages } = this;
     const object = { objName, objType: start.entry.objType, editor: kind, keyValue: key, editFlag: mode };
-    // Days would be sent in a form that the server reads wrong.
+    // Without the date formats, days would be sent in a form that the server reads wrong.
     await ensureDateFormats();
     // The reason was already shown.
     if (!(await createNewWizardObjDetails(object))) throw new SuiteFailure('errors');
@@ -137,10 +137,10 @@ export class OpenTransaction extends TransactionState {
     const formNo = this.getStartForm();
     const parameters = { EDIT_FLAG: mode, PKVLAUE: key && `${key}:` }; // the suite's own spelling
     const request = { action: 'FIRST_CALL', formNo, parameters };
-    // The server's answer would replace what was entered before.
+    // The device opens a transaction that is continued: the server's answer would replace what was entered before.
     const device = start.waiting && (server.device ?? new DeviceSide(this, start.waiting));
     await mainForms.show(formNo, await (device ? device.answer(request) : server.ask(request)));
-    // The user himself may have confirmed the record that he goes on with.
+    // A confirmed record is locked. A continued one is not checked, because the user himself may have confirmed it.
     const lockMessage = mode === 'E' && !device && details.getLockMessage(data.getRows(1)[0]?.values ?? {});
     if (lockMessage) throw new Error(lockMessage);
     this.isOpen = true;

@@ -11,7 +11,7 @@ interface Measure {
   Unit: string;
 }
 
-/** Reads the measured values. A list of lists was filled in by somebody else, and can only be viewed. */
+/** Reads the measured values. If they stand in lists within the list, they can only be viewed. */
 function readMeasures(value: string): { rows: Measure[]; isNested: boolean } {
   const measures = value.trim() ? (JSON.parse(value) as (Measure | Measure[])[]) : [];
   return { rows: measures.flat(), isNested: measures.some(Array.isArray) };

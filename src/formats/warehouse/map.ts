@@ -195,6 +195,7 @@ export class WHMap {
       return;
     }
     const [column, row] = path.at(-1) as Cell;
+    // A first path that ends at the first cell is not drawn.
     const isFirst = this.pathCount === 0;
     const endsAtFirstCell = column === 0 && row === 0;
     if (!isFirst || !endsAtFirstCell) {

@@ -168,7 +168,8 @@ export class GraphComponent extends Panel implements TileAreaHost {
   /** Shows the report's subtitle and its filters in the heading. */
   private drawHeading(): void {
     const { metadata, scope, values, names } = this;
-    const parts = metadata ? [metadata.getTitle()[1], setTitleOnFilterSubmit(scope, values, names)] : [];
+    const [, subtitle] = metadata?.getTitle() ?? [];
+    const parts = metadata ? [subtitle, setTitleOnFilterSubmit(scope, values, names)] : [];
     this.heading.textContent = parts.filter(Boolean).join(' · ');
   }
 
@@ -282,6 +283,7 @@ export class GraphComponent extends Panel implements TileAreaHost {
     return `&${buildQueryString(Object.entries(this.linkValues))}`;
   }
 
+  /** Opens a component below the pressed one (`drill`), another report (`link`), or the menu of a record. */
   press(tile: ReportTile, row: ReportRow, target: { element: HTMLElement } | { column: string }): void {
     const { drill, link, record } = tile.component;
     const followLink = () => this.followLink(tile.component, row);

@@ -89,7 +89,9 @@ export class ReportTile extends Panel {
   /** The rows that show: those of the chosen group if the tile has groups, or else all. */
   get rows(): ReportRow[] {
     const { group } = this.component;
-    return this.settings.hasGroups && group ? getFltrDataJson(this.allRows, group, this.group)[1] : this.allRows;
+    if (!this.settings.hasGroups || !group) return this.allRows;
+    const [, rows] = getFltrDataJson(this.allRows, group, this.group);
+    return rows;
   }
 
   /** Shows a note about the rows; an empty text removes it. */

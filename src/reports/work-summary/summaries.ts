@@ -147,6 +147,7 @@ const ofToday =
   };
 const ofMonth: Patch = (rows, works, month) => (works.length && month.length ? monthTotals(month, rows) : [...rows]);
 
+/** By summary, named as the server's data source. "SKU" means items, "MTD" the month to date. */
 const patches: Record<WorkSummary, Patch> = {
   CurrentDayWorkSKUDtlServlet: ofToday(itemRows),
   CurrentDaySummaryDetailServlet: ofToday(daySummary),

@@ -103,9 +103,9 @@ export class Discussion {
       const range = Math.max(pageSize, this.posts.length);
       const latest = await this.ask({ action: 'GET_POSTS_BETWEEN', FROM: 1, RANGE: range });
       const latestIds = new Set(latest.map(({ postId }) => postId));
-      // New posts have pushed the last ones out of this range.
+      // The shown posts behind the last one that has come again are older, and stay.
       const lastShared = this.posts.findLastIndex(({ postId }) => latestIds.has(postId));
-      // Where none is shared, posts may be missing between the latest ones and those of before.
+      // If none has come again, posts may be missing between the latest ones and the shown ones, which are dropped.
       const isWhole = latest.length < range;
       const older = isWhole || lastShared < 0 ? [] : this.posts.slice(lastShared + 1);
       if (isWhole || lastShared < 0) this.hasMore = !isWhole;
