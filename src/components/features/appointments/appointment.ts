@@ -149,6 +149,7 @@ export class DoctorAppointmentComponent implements OnInit, PluginComponent {
     this.isLoading.set(false);
   }
 
+  /** Limits the list of doctors to a speciality or a locality. An empty code ends that. */
   protected narrow(by: WritableSignal<string>, code: string): void {
     if (by() === code) return;
     by.set(code);

@@ -4,8 +4,9 @@ export function to24Hours(text: string): string {
     /^\s*(\d\d?):(\d\d)(?::\d\d)?\s*(?:([ap])\.?m\.?)?\s*$/i.exec(text) ?? [];
   if (!hour || Number(hour) > 23 || Number(minute) > 59) return '';
   const isAfternoon = period.toLowerCase() === 'p';
-  const hours =
-    Number(hour) === 12 && period ? (isAfternoon ? 12 : 0) : Number(hour) + (isAfternoon && Number(hour) < 12 ? 12 : 0);
+  // Both halves of the day begin with 12 o'clock.
+  const hourOfHalf = period && Number(hour) === 12 ? 0 : Number(hour);
+  const hours = isAfternoon && hourOfHalf < 12 ? hourOfHalf + 12 : hourOfHalf;
   return `${String(hours).padStart(2, '0')}:${minute}`;
 }
 

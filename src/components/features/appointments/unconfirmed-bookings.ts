@@ -14,7 +14,7 @@ export interface UnconfirmedBooking {
 const workName = 'doctor-bookings';
 
 const isOver = ({ appointment }: UnconfirmedBooking): boolean =>
-  !(parseDate(appointment.APPOINT_DATE, applDateFormat()).getTime() >= new Date().setHours(0, 0, 0, 0));
+  parseDate(appointment.APPOINT_DATE, applDateFormat()).getTime() < new Date().setHours(0, 0, 0, 0);
 
 /** The bookings of this session, if the device has no room for them; otherwise null. */
 const session = perSession(() => ({ unstored: null as UnconfirmedBooking[] | null }));

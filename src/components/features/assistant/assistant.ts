@@ -105,7 +105,9 @@ export class VXQAssistantComponent implements OnInit, PluginComponent {
   private readonly service = inject(VXQIntentService);
   private readonly application = inject(ApplicationRef);
   private readonly parameters = computed(() => compDataOf(this.pluginMetadata()));
+  /** Id of the frame's element. Only "bi-assistant" lets the user say whether he prefers to speak. */
   protected readonly assitantID = computed(() => String(this.parameters().assistantID ?? 'bi-assistant'));
+  /** Id of the element around the component, by which the service finds its state. */
   protected readonly targetId = computed(() => String(this.pluginMetadata().get('target-id') ?? this.assitantID()));
   protected readonly showHeader = computed(() => String(this.parameters().showHeader) === 'true');
   protected readonly headerLableVal = 'Assistant';

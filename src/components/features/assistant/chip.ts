@@ -37,7 +37,9 @@ import { TouchClickDirective } from './touch-click.ts';
   `,
 })
 export class ChipComponent<Choice extends IntentDefinition | ValueEntry> {
+  /** The intent or the value that the chip stands for. */
   readonly intent = input.required<Choice>();
+  /** True for an assistant that the app itself shows, which may be in its narrow menu. */
   readonly callFromMorvaneTessel = input(false);
   readonly selected = output<Choice>();
 

@@ -52,6 +52,7 @@ const maxValues = 10;
   templateUrl: './interaction.html',
 })
 export class InteractionComponent implements OnInit {
+  /** Id of the assistant's element on the page. */
   readonly assistantID = input.required<string>();
   /** Id of the assistant's instance. */
   readonly targetId = input.required<string>();

@@ -75,6 +75,7 @@ import { TouchClickDirective } from './touch-click.ts';
 export class InvokeInputComponent implements OnInit {
   /** Id of the assistant's instance. */
   readonly targetid = input.required<string>();
+  /** Id of the assistant's element on the page. */
   readonly assistantid = input('');
   /** The intent's id, a colon and the argument's name. */
   readonly userIntentArgKey = input.required<string>();

@@ -127,6 +127,7 @@ type Selection = IntentDefinition | ValueEntry;
   `,
 })
 export class SelectionListComponent implements OnInit {
+  /** Id of the assistant's element on the page. */
   readonly assistantId = input.required<string>();
   /** Id of the assistant's instance. */
   readonly targetId = input.required<string>();

@@ -4,7 +4,10 @@ import { applDateFormat } from '../../core/page.ts';
 
 const [minute, hour, day] = [60, 3600, 86_400];
 
-/** Texts for an age, each with the number of seconds from which it is used. The longest age comes first. */
+/**
+ * Texts for an age, each with the number of seconds from which it is used. The longest age comes first. Weeks that have
+ * begun count: eight days are "2 week(s) ago".
+ */
 const ageTexts: [from: number, write: (seconds: number) => string][] = [
   [7 * day, (seconds) => `${Math.ceil(Math.floor(seconds / day) / 7)} week(s) ago`],
   [2 * day, (seconds) => `${Math.floor(seconds / day)} days ago`],

@@ -37,9 +37,11 @@ export class ContentService {
   /** Chosen reference series: only their documents are shown. Empty for all documents. */
   readonly refSeries = signal<readonly string[]>([]);
 
+  /** Shows only pinned documents, or all. */
   toggleHeaderPinned(isPinnedOnly: boolean): void {
     this.isPinnedOnly.set(isPinnedOnly);
   }
+  /** Changes from one to the other. */
   toggleHeaderPin(): void {
     this.toggleHeaderPinned(!this.isPinnedOnly());
   }

@@ -76,8 +76,11 @@ export class ContentLibraryComponent implements PluginComponent {
   readonly pluginMetadata = input<PluginConfig>(new ConfigMap());
   readonly response = input<LibraryResponse>();
   readonly selected = output<unknown>();
+  /** Emitted when documents or their associations have changed. */
   readonly onContentAttached = output<void>();
+  /** The links for the menu of the tile: its own, and those of the library. */
   readonly onLinksCreation = output<DashboardLink[]>();
+  /** A link that previews a document. The dashboard runs it. */
   readonly onFilePreview = output<DashboardLink>();
 
   protected readonly library = inject(ContentSandbox);

@@ -100,6 +100,7 @@ import { VideoPlaylistComponent } from './video-playlist.ts';
       <div class="qv-course">
         <div>
           <div #top></div>
+          <!-- Each video gets a new player. -->
           @for (item of [video]; track item.docId) {
             <video-player [courseId]="selectedCourse().courseId" [video]="item" (watched)="setSeen(item)" />
           }

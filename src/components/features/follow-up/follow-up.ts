@@ -41,7 +41,7 @@ const forms: Record<ViewMode, Type<unknown>> = {
   SMS: SmsFormatComponent,
 };
 
-/** Number of the next line. Lines are counted from 1. */
+/** Number of the next line. Lines are counted from 1. The number of a single line counts as 0 if it is negative. */
 export function nextLine(rows: readonly FollowUpAction[]): number {
   const lines = rows.map(({ LINE_NO }) => Number(LINE_NO)).filter(Number.isFinite);
   if (!lines.length) return 1;
@@ -131,6 +131,7 @@ export class FollowUpActionsComponent implements OnInit, PluginComponent {
     this.createOverlay();
   }
 
+  /** Opens the form of an e-mail or a text message for the action whose menu is open. */
   protected moreOptions(title: string, mode: ViewMode): void {
     this.detOfView = this.respData()[this.indexOfRow()] ?? null;
     this.closeMenu();

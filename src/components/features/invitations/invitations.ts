@@ -72,6 +72,7 @@ const statusTexts: Record<InvitationStatus, string> = { P: 'Waiting', R: 'Accept
         </ul>
       </section>
       @if (isOpen()) {
+        <!-- Each invitation gets a new form. -->
         @for (code of [openCode()]; track code) {
           <user-invite-detail
             [inviteUser]="selectedUser()"

@@ -125,6 +125,7 @@ export class NewPasswordComponent implements OnInit, PluginComponent {
   protected readonly confirmation = signal('');
   /** True when all rules are met. */
   protected readonly valid = signal(false);
+  /** True when the password was repeated without a mistake. */
   protected readonly valid2 = computed(() => Boolean(this.password()) && this.password() === this.confirmation());
   protected readonly saving = new Attempt();
   protected readonly met = mdiCheckCircle;

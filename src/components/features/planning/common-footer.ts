@@ -1,7 +1,7 @@
 import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
 import type { AnyFigureForm } from './figure-form.ts';
 
-/** Buttons below the grid of a figure form, and the result of its last save. */
+/** Buttons below the grid of a sales plan or of a customer's stock, and the result of its last save. */
 @Component({
   selector: 'qv-common-footer',
   changeDetection: ChangeDetectionStrategy.OnPush,

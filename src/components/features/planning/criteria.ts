@@ -15,8 +15,9 @@ export interface CriteriaField {
 }
 
 /**
- * First step of a figure form: fields with look-ups, further fields as its content, the button that opens the grid, and
- * the list of grids with unsaved figures. A `small` element of the content stands before that list.
+ * First step of the forms for sales plans and stock: fields with look-ups, further fields as its content, the button
+ * that opens the grid, and the list of grids with unsaved figures. A `small` element of the content stands before that
+ * list.
  */
 @Component({
   selector: 'qv-figure-criteria',

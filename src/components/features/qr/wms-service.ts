@@ -9,7 +9,7 @@ import {
 import { askForJson } from '../../core/server.ts';
 import { ContentSandbox } from '../content/sandbox.ts';
 
-/** Asks the warehouse for the codes of shipping notices. Failures go to the caller. */
+/** Asks the suite's warehouse system (WMS) for the codes of shipping notices. Failures go to the caller. */
 @Injectable({ providedIn: 'root' })
 export class WMSService {
   private readonly library = inject(ContentSandbox);

@@ -62,6 +62,7 @@ interface Prompt {
 })
 export class AddFilterComponent {
   readonly filters = model.required<readonly SearchFilter[]>();
+  /** Columns of the object that is searched. */
   readonly colInfoNodeList = input.required<readonly FilterColumn[]>();
   readonly dateFormat = input.required<string>();
   readonly edit = output<SearchFilter>();

@@ -44,6 +44,7 @@ const noOperator = 'Please ! Select Appropriate Operator(s) From The Operators L
 export class CustomFilterComponent implements OnInit {
   /** The filter to edit; null for a new one. */
   readonly editFilterJson = input<FilterRecord | null>(null);
+  /** Columns of the object that is searched. */
   readonly colInfoNodeList = input.required<readonly FilterColumn[]>();
   readonly dateFormat = input.required<string>();
   readonly onClose = output<void>();

@@ -71,6 +71,7 @@ export class AssocObjectsComponent implements OnInit {
   protected load(): Promise<boolean> {
     return this.loading.run(async () => {
       await this.library.loadObjects(this.document);
+      // "Import Order" has opened the association to make an order from the document.
       const target = this.objList().find(({ takesOrders }) => takesOrders);
       if (this.document.startsWithNewTransaction && target) this.document.chooseObject(target);
     });

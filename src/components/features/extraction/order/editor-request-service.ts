@@ -68,7 +68,10 @@ function findSavedOrder(error: unknown): string | undefined {
   }
 }
 
-/** Actions that the suite takes by GET. It takes all others by POST. */
+/**
+ * Actions that the suite takes by GET: they send a whole order again, and ask which fields change others or have a
+ * look-up. It takes all others by POST.
+ */
 const askedActions = ['CREATE_WIZARD_BEAN', 'OBJ_ITEMCHANGE_DET', 'OBJ_POPHELPINFO_ALL'];
 
 /** Sends the requests of the order editor, and holds the errors of each row. */

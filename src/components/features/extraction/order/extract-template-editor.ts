@@ -93,6 +93,7 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
   private editorData!: EditorData;
 
   protected readonly isReadOnly = this.fields.isReadOnly;
+  /** True once the order is loaded. */
   protected readonly isOpen = signal(false);
   protected readonly fault = signal('');
   /**
@@ -104,6 +105,7 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
   protected readonly transaction = signal<
     { OBJ_NAME: string; REF_ID: string; REF_SER: string; MODULE: string } | undefined
   >(undefined);
+  /** True if the saved order has documents. */
   protected readonly hasAttachments = signal(false);
   /** Key of the line with the focus, or empty for the header. The line is checked when the focus leaves it. */
   protected readonly cuurentValidationRow = signal('');
