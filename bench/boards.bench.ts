@@ -67,6 +67,7 @@ const board: ComponentDashboard = {
 };
 const answer = JSON.stringify({ data: people });
 
+// The bundle calls these functions of the page. Here they answer at once, without a server.
 pageGlue.load = async () =>
   exportToWindow({
     askSuite: async ({ servlet }: PageQuestion) => (servlet === 'RowsServlet' ? answer : JSON.stringify(board)),

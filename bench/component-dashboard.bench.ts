@@ -52,6 +52,7 @@ const dashboard: ComponentDashboard = {
   ],
 };
 
+// The bundle calls these functions of the page. Here they answer at once, without a server.
 pageGlue.load = async () =>
   exportToWindow({
     askSuite: async ({ servlet }: PageQuestion) =>

@@ -15,7 +15,12 @@ import type { BenchRow } from './row.ts';
 const terms = { CASH: 'Cash', D14: '14 days' };
 const options = new Map(Object.entries(terms).map(([code, text]) => [text, code]));
 type Settings = { fieldId: string; host: FieldValues; label: string; options: typeof options };
-type Kind = [new (settings: Settings) => { element: HTMLElement }, DataType, EditStyle, string];
+type Kind = [
+  Input: new (settings: Settings) => { element: HTMLElement },
+  type: DataType,
+  editStyle: EditStyle,
+  value: string,
+];
 const kinds: Kind[] = [
   [VeltoTextBox, 'char', 'edit', 'Blue'],
   [VeltoTextBox, 'char', 'edit', 'Green'],

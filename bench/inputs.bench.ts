@@ -29,6 +29,7 @@ const track = () => h('label', { class: 'onoffswitch-label' }, h('div', {}), h('
 /** Draws the same elements as an input, without its functions. */
 function plainField(name: string, at: number): HTMLElement {
   const id = `Detail1.1.${name}`;
+  // The numbers are their places in `kinds`.
   const [isDate, isList, isSwitch] = [3, 4, 5].map((kind) => at % 6 === kind);
   const control = h(isList ? 'select' : 'input', { id, class: 'uiTextFieldEditor fontstylewidget', placeholder: ' ' });
   if (isList) control.append(...[['', ''], ...options].map(([text, value]) => h('option', { value }, text!)));

@@ -68,6 +68,7 @@ const frame = () => new Promise<number>((done) => requestAnimationFrame(() => do
 
 /** The sales by region, month and item, with the months across as well. */
 async function open(openFields: readonly string[]): Promise<{ element: Element; close(): void }> {
+  // The grid needs no functions of the page around the bundle.
   pageGlue.load = async () => exportToWindow({});
   const { PivotComponent } = await import('../src/components/dashboards/pivot/view/pivot.ts');
   const application = (await startBundle()).componentPluginHost.pluginMI as ApplicationRef;

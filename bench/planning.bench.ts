@@ -40,6 +40,7 @@ let unsavedFigures: unknown = {
   C1: { title: 'A shop', criteria: { ...criteria, ...days }, figures: { I0: { STOCK: '1' } } },
 };
 
+// The bundle calls these functions of the page. Here they answer at once, without a server.
 pageGlue.load = async () =>
   exportToWindow({
     askSuite: async ({ parameters }: PageQuestion) =>

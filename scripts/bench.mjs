@@ -31,6 +31,7 @@ async function startRows(browser, address) {
   const sizes = { js: 0, css: 0 };
   let files = 0;
   const sheets = new Set();
+  /** Opens a page on a phone, and measures the time until an element matches `ready`. `watch` gets the page before. */
   const open = async (path, ready, watch) => {
     const context = await browser.newContext({ viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true });
     const page = await context.newPage();
@@ -136,6 +137,7 @@ async function extensionRow(browser, address) {
   };
 }
 
+/** Measures the rows of `bench/*.bench.ts`, each in a page of its own. */
 async function pageRows(browser, address) {
   const newPage = async () => {
     const context = await browser.newContext({ viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true });

@@ -1,3 +1,4 @@
+// npm run lint [-- PATH …]: code, style sheets and the format.
 import { checkStyles } from './newer-styles.mjs';
 import { ensurePackages, tool } from './setup.mjs';
 
