@@ -106,9 +106,12 @@ async function enterOrder({ lines, files, ...head }: TypedOrder, pause = 0): Pro
  */
 async function giveUpUnfinished(): Promise<string[]> {
   const state = VeltoGlobal.getInstance();
+  const unfinished = offline.unfinishedTransactions();
+  await unfinished.load();
+  await offline.findUnfinishedChanges();
+  const isExpected = unfinished.subjects.length > 0;
   state.events.emit('started', state);
-  // Long enough to find nothing.
-  await new Promise((resolve) => setTimeout(resolve, 1500));
+  if (isExpected) await until('the unfinished order', () => state.currentScreen?.object);
   const references: string[] = [];
   while (state.currentScreen?.object) {
     const input = await until('the order', () => document.querySelector<HTMLInputElement>('[id$=".reference"]'));
