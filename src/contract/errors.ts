@@ -169,7 +169,8 @@ function readInvalidDocument(text: string): ServerError[] {
 export function readErrors(text: string, isFile = false): ServerError[] {
   if (isInvalidDocument(text)) return readInvalidDocument(text);
   if (isFile && !isJson(text) && !errorsFirst.test(text)) return [];
-  return isJson(text) ? (isFile ? [] : readJson(text)) : readMarkup(text);
+  if (!isJson(text)) return readMarkup(text);
+  return isFile ? [] : readJson(text);
 }
 
 /** Whether an answer refuses the request by errors, also by an empty list of errors that stands alone. */

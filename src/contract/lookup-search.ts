@@ -37,6 +37,7 @@ export function matchingRows<Row extends PophelpRow>(
   if (!searchText) return rows;
   const key = columns.join();
   const textOf = (row: Row) => searchTextOf(row, columns, key);
+  /** Rows with a column that begins with the text, those with such a word, and all others. */
   const ranks: Row[][] = [[], [], []];
   for (const row of containing(rows, searchText, textOf)) {
     const text = textOf(row);

@@ -6,6 +6,8 @@
  *
  * Settled: the server does not store messages for a page without a socket. When the page is connected again, code that
  * waits for a message asks the server for the news itself.
+ *
+ * The app itself ignores the types without an explanation; page scripts may use them.
  */
 export const pushTypes = [
   'DEFAULT',

@@ -156,7 +156,8 @@ export class FormDataMap {
     if (name === 'domID') return String(row.domId);
     if (!row.state) return null;
     if (name === 'ATTRIBUTE_NODE') return writeAttributeNode(row.state);
-    return name === 'pkNames' ? row.state.pkNames.join(':') : isStateName(name) ? row.state[name] : null;
+    if (name === 'pkNames') return row.state.pkNames.join(':');
+    return isStateName(name) ? row.state[name] : null;
   }
 
   /** Sets the value of a field. The row is created if it does not exist. */

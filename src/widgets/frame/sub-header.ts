@@ -13,7 +13,10 @@ export interface SubHeaderOwner {
   createSidePanel(title: string): SubHeaderPanel;
 }
 
-/** The bar under the header of a feed page or editor. */
+/**
+ * A bar under the header of a feed page or editor, with further actions and the page's side panel. The app's own
+ * screens do without it: they give `WallToWallPanel.addSubHeader` simpler bars.
+ */
 export class VeltoSubHeader extends Panel {
   readonly values = new DynamicHashMap();
   private optionalActions: VeltoPopupPanel | null = null;

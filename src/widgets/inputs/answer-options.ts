@@ -81,15 +81,17 @@ class AnswerOptionsPopup extends EntryPopup {
     this.length.classList.toggle('tooLong', length > this.settings.maxLength);
   }
 
+  /** Returns the error message for the answers, or the empty text if they are valid. */
+  private faultOf(json: string): string {
+    const { maxLength } = this.settings;
+    if (json.length > maxLength) return `Length should be less than ${maxLength}`;
+    return json.includes('"IS_CORRECT_ANSW":"Y"') ? '' : 'Please select atleast one correct answer';
+  }
+
   protected override submit(): boolean {
     if (this.settings.readOnly) return true;
     const { json } = this;
-    const tooLong = json.length > this.settings.maxLength;
-    const fault = tooLong
-      ? `Length should be less than ${this.settings.maxLength}`
-      : json.includes('"IS_CORRECT_ANSW":"Y"')
-        ? ''
-        : 'Please select atleast one correct answer';
+    const fault = this.faultOf(json);
     if (fault) void VeltoAlertBox.getInstance().showAlert(fault);
     else this.onDone(json);
     return !fault;

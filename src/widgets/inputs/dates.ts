@@ -225,7 +225,8 @@ export class VeltoTimeBox extends InputField<HTMLInputElement> {
   protected override show(value: string): void {
     const time = readFirst(value, timePatterns);
     const isNative = this.control.type === 'time';
-    this.control.value = time ? formatDate(time, isNative ? 'HH:mm' : this.format) : isNative ? '' : value;
+    if (time) this.control.value = formatDate(time, isNative ? 'HH:mm' : this.format);
+    else this.control.value = isNative ? '' : value;
   }
 
   protected override faultOf(): string {

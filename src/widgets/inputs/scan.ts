@@ -280,6 +280,7 @@ export class ScanInput extends Widget {
       .filter((condition) => condition.field === field)
       .map(({ condition }) => evalCondition(scanned, condition))
       .filter((index) => index > 0);
+    // An input that stands before this one is never reached, nor are two different ones: the sequence ends.
     do this.index++;
     while (this.current && named.some((index) => index !== this.index));
     if (!this.current) this.index = -1;
