@@ -146,7 +146,10 @@ const recordLists = ['data', 'DETAILS', 'rows', 'lines', 'response'];
 /** Members that a library gets as they are. */
 const libraryMembers = ['options'];
 
-/** Members and elements that an answer may lack: a post's reactions and comments have requests of their own. */
+/**
+ * Members and elements that an answer may lack. A post's reactions and comments have requests of their own, and a
+ * synced transaction is known by its key.
+ */
 const optionalParts = ['reactions', 'comments', 'syncedId'];
 
 /** Lists that may also be objects with numbered members. */

@@ -8,6 +8,7 @@ const areas = gather(files, 'area');
 export const dashboards = areas.flatMap((area) => area.dashboards ?? []);
 /** Data sources of all dashboards, by name. */
 export const sources = Object.assign({}, ...areas.map((area) => area.sources)) as Required<DashboardArea>['sources'];
+/** Sources that compute figures from the rows of another source, by name. */
 export const summaries = Object.assign(
   {},
   ...areas.map((area) => area.summaries),

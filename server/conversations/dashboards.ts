@@ -45,6 +45,7 @@ export const conversations: Conversation[] = [
         : unknown('Charts are missing.'),
   },
   {
+    // Visits, in two cases: the user has tapped a person (`personName`), or the link in a customer's card (`name`).
     path: compliancePage,
     answer({ suite: { company }, get }) {
       const customer = get('name');

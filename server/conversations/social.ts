@@ -283,11 +283,14 @@ function mayRead(call: SessionCall, id: string): boolean {
   const isSpace = call.suite.company.users.some(({ code }) => code === post?.groupId);
   return !post || isSpace || Boolean(findGroup(call, post.groupId));
 }
-/** Answers a request about a post, or refuses it if the user may not read the post. */
+/** Answers a request about a post, or refuses it if the user may not read the post. `parameter` names the post's id. */
 const forReaders = (parameter: string, answer: (call: SessionCall) => Reply) => (call: SessionCall) =>
   mayRead(call, call.get(parameter)) ? answer(call) : refuse('You do not belong to this group.');
 
-/** Sets or removes the user's reaction to a post. Each user has one, so a repeated request changes nothing. */
+/**
+ * Sets the user's reaction to a post, or removes it. `parameter` names the parameter with the new reaction; null
+ * removes the old one. Each user has one reaction, so a repeated request changes nothing.
+ */
 const react = (parameter: string | null) =>
   forReaders('POST_ID', ({ suite: { company }, session, get }): Reply => {
     const social = socialOf(company);

@@ -48,6 +48,7 @@ const scale =
   (domId, question) => {
     const row = `Detail2.${domId}.`;
     const answer = { ...attributesOf(domId, question), id: `${row}result`, class: 'result', inputmode: 'decimal' };
+    // The client puts a slider in place of an element with these attributes.
     const marks = { restype: 'S', resformat: 'I', idNum: domId, minVal: '0', maxVal: max, defVal: '', interval };
     return [
       '<div class="sldr">',
@@ -80,6 +81,7 @@ const storeQuestions: [question: string, draw: Draw][] = [
 const places = ['Entrance', 'Shelves', 'Cold store', 'Counter', 'Promotion', 'Storeroom'];
 const coachQuestions = ['Greets the customer', 'Knows the products', 'Asks for the order', 'Notes what was agreed'];
 
+/** Surveys that users can fill in. A section is a title with its questions. */
 const surveys: { id: string; type: string; title: string; sections: [string, typeof storeQuestions][] }[] = [
   {
     id: 'STORE',

@@ -1,6 +1,7 @@
 import { familyDocuments } from '../../../src/contract/index.ts';
 import { text, type Area } from '../definitions.ts';
 
+/** Patients' family members. The app attaches documents to them, and needs this object for that. */
 export const createArea = (): Area => ({
   objects: [
     [
