@@ -7,7 +7,7 @@ function findBack(): HTMLElement | null {
   const { currentScreen } = VeltoGlobal.getInstance();
   if (!(currentScreen instanceof WallToWallPanel)) return null;
   const { backButton, headerGrid } = currentScreen;
-  // Some pages have a Back of their own in the header, after a successful action for instance.
+  // Some pages have a Back of their own at the left of the header (slot 2), after a successful action for instance.
   return findWayOut(headerGrid.getWidget(2)) ?? (backButton.hidden ? null : backButton);
 }
 

@@ -54,7 +54,10 @@ type WatchFace = Partial<{
   shareCredentialForWatch(texts: string[]): void;
 }>;
 
-/** Sends three texts to the connected watch, if there is one. The caller decides what they are. */
+/**
+ * Sends three texts to the connected watch, if there is one. The caller decides what they are. The watch gets the last
+ * one first.
+ */
 export function shareWithWatch(a: string, b: string, c: string): void {
   const { WatchPlugin: watch } = (window as { plugins?: { WatchPlugin?: WatchFace } }).plugins ?? {};
   if (!watch) return writeLog('This device knows no watch.');

@@ -1,2 +1,2 @@
-// Expressions load when a page script first filters with one. The start does without them.
+// This is a file of its own, so that the code for filter expressions loads only when a page script first uses one.
 export { filterRows } from '../base/index.ts';

@@ -80,7 +80,7 @@ export class DecisionPopup extends DialogPopup {
     });
     this.element.setAttribute('aria-labelledby', 'workflow-question');
     this.element.append(form);
-    // The popup may outlive the session of its user.
+    // The drafts are fetched now, because the popup may outlive the session of its user.
     const userDrafts = drafts();
     const draftKey = [kind, keyOf(entry)].join('\n');
     const keepDraft = () => {

@@ -48,7 +48,7 @@ export class VeltoWorkflowPanel extends WallToWallPanel {
       h('div', { class: 'searchboxform' }, search),
       filterButton,
     );
-    // On a phone the keyboard hides half of what was found.
+    // Enter closes a phone's keyboard, which hides half of what was found.
     bar.addEventListener('submit', (event) => {
       event.preventDefault();
       search.blur();

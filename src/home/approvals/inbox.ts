@@ -101,7 +101,7 @@ export class Inbox {
     };
     await askForChange({ servlet: signServlet, method: 'POST', parameters, quiet: true });
     this.remove(entry);
-    // Lists of the object show its new state.
+    // Lists of the object hear of this, and show its new state.
     if (entry.objName) objectNews.emit('saved', { objName: entry.objName, key: entry.refId, rows: [] });
   }
 

@@ -85,6 +85,7 @@ export class VeltoSignDetail extends WallToWallPanel {
       const { name, style } = decisions[kind];
       return h('button', { type: 'button', class: style, onclick: () => this.decide(kind) }, name);
     });
+    // Slot 2 is at the left, slot 1 at the right.
     footer.setWidget(buttons[0]!, 2);
     footer.setWidget(buttons[1]!, 1);
     this.setFooter(footer);
@@ -121,7 +122,7 @@ export class VeltoSignDetail extends WallToWallPanel {
       await page.show(markup, functions);
       page.runLoadCalls();
       showChangedPlaces(page);
-      // A very long word would push the other columns off the screen.
+      // Marks cells whose very long words must be broken, because they would push the other columns off the screen.
       for (const cell of page.findAll<HTMLElement>('td'))
         cell.classList.toggle('workflow-long', /\S{20}/.test(cell.textContent));
       const { objName, refSer: refSeries, refId } = entry;
@@ -129,6 +130,7 @@ export class VeltoSignDetail extends WallToWallPanel {
       page.onDispose(() => review?.end());
     } catch (error) {
       const next = this.inbox.findNext(entry);
+      // The server has no page for an entry on which somebody else has decided.
       const isGone = hasAnswered(error) && (await this.inbox.isGone(entry));
       if (page.disposed) return;
       if (isGone) this.setFooter(null);

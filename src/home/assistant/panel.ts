@@ -33,6 +33,7 @@ export class AssistantPanel extends Widget {
       showHeader: 'true',
       notificationRequest: request,
       notificationResponse: response,
+      // This value tells the assistant that the app itself has opened it.
       callFrom: 'Morvane_tessel',
       ...(isVoiceCommand && { isVoiceCommand: 'true' }),
     };

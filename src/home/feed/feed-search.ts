@@ -44,7 +44,7 @@ export class FeedSearch extends Widget {
       event.preventDefault();
       if (page.needsInput) return page.askForArgument();
       this.search();
-      // On a phone the keyboard hides half of what was found.
+      // Closes a phone's keyboard, which hides half of what was found.
       this.box.blur();
     });
     this.onDispose(() => clearTimeout(this.timer));

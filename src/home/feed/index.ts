@@ -341,7 +341,7 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
     const bar = h(
       'div',
       { class: 'feed-selection' },
-      // An action of the object may be called "Cancel".
+      // This button has a cross and no text, because an action of the object may be called "Cancel".
       h('button', { type: 'button', 'aria-label': 'End selection', onclick: endSelection }, icon(mdiClose)),
       h('span', { role: 'status' }, `${rows.length} selected`),
       ...actions,

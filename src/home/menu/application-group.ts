@@ -14,6 +14,7 @@ async function findGroup(): Promise<ApplicationGroup> {
   const { applicationGroup, applicationDescription, conApplNm } = VeltoConstants;
   if (applicationGroup) return { group: applicationGroup, description: applicationDescription };
   const groups = await lastSignIn.applicationGroups.readJson<Record<string, string>>({});
+  // Stored as "description~group" for each application.
   const [description = conApplNm, group = conApplNm] = groups[conApplNm]?.replaceAll('"', '').split('~') ?? [];
   return { group, description };
 }

@@ -80,7 +80,7 @@ export async function openMenuEntry(entry: MenuEntry): Promise<void> {
   if (refusal) return plainAlert(refusal);
   if (isOpen(entry)) return;
   const opening = (lastOpened = { entry, screen: null as AppScreen | null });
-  // The user may be back at the start panel before the screen has loaded.
+  // Stored at once, because the user may be back at the start panel before the screen has loaded.
   void rememberOpened(entry.id);
   opening.screen = await open(entry);
   if (!opening.screen && lastOpened === opening) lastOpened = null;

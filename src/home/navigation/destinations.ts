@@ -130,6 +130,7 @@ export async function redirect(path: string, argument = ''): Promise<AppScreen |
   switch (prefix) {
     case homePrefix:
       return null;
+    // An entry of the menu. From its screen, Home leads to the dashboard.
     case 'MNU.': {
       const screen = await openDestination(destinations.explorer, rest);
       storePath(path, 'Dashboard');

@@ -4,8 +4,8 @@ import { listStranded, offlineNews, takeOver, type WaitingTransaction } from '..
 import { startSync } from './sync-data-panel.ts';
 
 /**
- * Notices about transactions that were saved for a server address which is no longer among the user's connections. He
- * can send them to the current server.
+ * Notices about transactions that were saved for a server address which is no longer among the user's connections. The
+ * user can send them to the current server.
  */
 export class StrandedPanel extends Panel {
   constructor() {

@@ -57,6 +57,7 @@ export class FeedLayout extends Panel {
     const attributes = {
       type: 'button',
       class: 'addIconContainer attAddButton',
+      // "c" means closed. This button has no other state.
       state: 'c',
       title,
       'aria-label': title,

@@ -53,7 +53,7 @@ export function drawThumbnail(documents: RecordDocuments, entry: DocumentEntry):
     (address) => {
       image.src = address;
       image.classList.add('isPhoto');
-      // A square tile would show only the middle of a signature.
+      // Long pictures are shown whole, because a square tile would show only the middle of a signature.
       image.decode().then(
         () => image.classList.toggle('isLong', image.naturalWidth > 1.8 * image.naturalHeight),
         () => {},
@@ -77,6 +77,7 @@ export function createTile(documents: RecordDocuments, entry: DocumentEntry, ope
   );
   tile.id = id;
   tile.title = name;
+  // The form of these attributes is given from outside.
   tile.setAttribute('fileInfo', [id, name, fileType, docType].join('~SEP~'));
   tile.setAttribute('docMetaData', metadata);
   tile.setAttribute('aria-label', isDeleted ? `${name}, deleted` : name);

@@ -37,7 +37,10 @@ export const misc = {
       plainAlert(`Exception while extracting metadata : ${messageOf(error)}`);
     }
   },
-  /** Creates an image element for a picture. The device stores the picture when it is first shown. */
+  /**
+   * Creates an image element for a picture. The device stores the picture when it is first shown, and finds it again by
+   * `id` and `kind`.
+   */
   getCachedImage(url: string, id: string, kind: string): HTMLImageElement {
     const image = h('img', { alt: '' });
     const path = `${deviceFolders.base}/images/${kind}_${encodeURIComponent(id)}`;

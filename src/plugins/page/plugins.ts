@@ -10,7 +10,10 @@ type Callback = ((value: unknown) => void) | undefined;
 const report = (answer: Promise<unknown>, success: Callback, failure: Callback) =>
   void answer.then(success, (error) => failure?.(error instanceof Error ? error.message : String(error)));
 
-/** A plugin for page scripts. They get an empty element at once, which is filled when the plugin's code is loaded. */
+/**
+ * A plugin for page scripts in the app; `veltoriaExt` has others for pages outside it. A script gets an empty element
+ * at once, which is filled when the plugin's code is loaded.
+ */
 export class PagePlugin<P extends Plugin> {
   protected plugin: Promise<P>;
   private readonly container = new Widget(h('div', { class: 'pluginPlace' }));

@@ -22,7 +22,7 @@ export abstract class SizedPopup extends DialogPopup {
   setPixelSize(width: number, height: number): void {
     const { clientWidth, clientHeight } = document.documentElement;
     const isPhone = clientWidth <= widestPhone;
-    // A phone that lies on its side is wide, but low.
+    // A phone that lies on its side is wide, but low. There the popup takes nearly the whole height.
     const ownHeight = Math.max(this.heightIn(clientHeight), Math.min(clientHeight - 15, 300));
     const { style } = this.element;
     if (!isPhone || width >= 0) style.width = `${isPhone ? width : widestPhone}px`;

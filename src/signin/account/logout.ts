@@ -78,7 +78,7 @@ function retryLogout(): void {
 
 async function logoutConnection({ userId, hostUrl }: PendingLogout): Promise<void> {
   const hasNewSession = VeltoGlobal.getInstance().isSignedIn();
-  // The server has replaced the old session by that of the user who is signed in now.
+  // After a new sign-in there is nothing to end, because the server has replaced the old session by the new one.
   if (!hasNewSession) await askWithoutSession(`${hostUrl}/tarvex/${logoutPath}`);
   await storedLogout.remove();
   if (!hasNewSession || VeltoConstants.userId !== userId) await updateActiveStatus(userId, hostUrl);

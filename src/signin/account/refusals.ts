@@ -1,5 +1,6 @@
 import type { SignInAnswer } from '../../contract/index.ts';
 
+/** Messages by the status in the server's answer. The empty status stands for all others. */
 const refusals = {
   '': 'Authentication failed',
   INVALID: 'Invalid user id and/or password. Please enter valid user id and password',

@@ -96,7 +96,7 @@ export const logoutPath = 'InstanceRemoveServlet?ACTION=LOGOUT';
 
 /**
  * Reads the answer to a change. Throws if the server refuses it. Returns the sentence with which the server has
- * answered, for the user; the empty text if it has answered a word.
+ * answered, for the user; the empty text if the answer is a single word, such as "Success".
  */
 export function readConfirmation(answer: string): string {
   const words = expectNoRefusal(answer);

@@ -26,6 +26,7 @@ function checkIsNetworkActiveFirst(): void {
   if (state.networkProbed) return;
   state.networkProbed = true;
   if (state.isHostedMode()) return;
+  // For instance "online:WiFi connection".
   const [status, network] = checkConnection().split(':');
   if (status !== 'online' || network === 'Unknown connection' || network === 'No network connection') return;
   askWithoutSession(signInAddress('WelcomeMsgServlet', { action: 'WELCOMEMSG' })).catch((error) =>
@@ -40,7 +41,7 @@ export async function checkServer(): Promise<void> {
     VeltoGlobal.getInstance().networkProbed = false;
     writeTraceLog(`No server of the suite: ${messageOf(error)}`);
     if (error instanceof SuiteFailure && (error.answer?.status ?? 0) >= 500) throw new ServerOutOfReach(serverFailed);
-    // A page of the network in the server's place looks the same as a wrong address.
+    // A network's sign-in page, which answers in place of the server, counts as a wrong address.
     const hasAnswered = error instanceof SuiteFailure || error instanceof ForeignServer;
     throw new ServerOutOfReach(hasAnswered ? badServer : serverSilent, 'server');
   });

@@ -30,7 +30,7 @@ export async function openSession(): Promise<boolean> {
   try {
     readConfirmation(await choose(siteChoice()));
   } catch (error) {
-    // Waiting orders would arrive under another site.
+    // Without this choice, waiting orders would arrive under another site.
     if (error instanceof SuiteFailure && error.reason === 'errors') return false;
     throw error;
   }

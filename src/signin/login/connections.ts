@@ -9,7 +9,8 @@ import { ConnectionLock, type ConnectionScreen } from './unlock.ts';
 
 /**
  * The list of stored connections. The steps that open one of them show on the same screen. The connection that was used
- * last opens by itself when the app has just started or a notification has opened it; an only one always does.
+ * last opens by itself when the app has just started, when a notification has opened the app, and when there is no
+ * other connection.
  */
 export class VeltoApplicationsPanel extends StepScreen implements ConnectionScreen {
   /** True once the user has gone back to the list. A password is then asked for in a popup over it. */

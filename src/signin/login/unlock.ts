@@ -86,8 +86,8 @@ export class ConnectionLock {
     // Users who sign in by codes have no password.
     if (this.isOnly && loggedOutOffline && !isCodeLogin()) return this.drawNewConLoginScreen();
     const isCutOff = this.isOnly && nativeShell.networkType() === 'none';
-    // Without a network, the only connection opens by a finger just for users who have a PIN. With one, the user types
-    // his password at the first start after an update of the app.
+    // A user who has no network, and no other connection, needs a PIN to sign in by his finger. Others type their
+    // password at the first start after an update of the app.
     const offersFingerprint = isCutOff ? this.pinDigest : !VeltoGlobal.getInstance().appUpdated;
     return this.storedDigest && offersFingerprint ? this.drawFingerTouchScreen() : this.askPassword();
   }

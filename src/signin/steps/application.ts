@@ -171,7 +171,7 @@ async function drawNoOfSites(screen: SignInScreen): Promise<void> {
 async function setSelectedSiteInfo({ code, description, profileId }: SiteEntry): Promise<void> {
   const site = { selectedSiteCode: code, selectedSiteDescr: description, selectedSiteProfileId: profileId };
   Object.assign(account.connection, site);
-  // Orders would belong to another site if the server has not taken the choice.
+  // Throws if the server has not taken the choice, because orders would belong to another site.
   const words = readConfirmation(await askAuthentication(siteChoice()));
   if (words) plainAlert(words);
 }

@@ -172,6 +172,6 @@ export async function openPinPopup(mode: string): Promise<void> {
   });
   const { clientWidth, clientHeight } = document.documentElement;
   const isTallPhone = equalsIgnoreCase(navigator.platform, 'iPhone') && clientHeight > 800 && clientWidth > 370;
-  // At the top of the screen the keyboard doesn't cover it.
+  // The popup stands at the top of the screen, where the keyboard doesn't cover it.
   popup.placeAt((clientWidth - popup.element.offsetWidth) / 2, isTallPhone ? 49 : 29);
 }

@@ -11,6 +11,7 @@ export async function findOtherApplications(): Promise<ApplicationEntry[]> {
   return Object.entries(groups)
     .filter(([name]) => name !== VeltoConstants.conApplNm)
     .map(([name, details]) => {
+      // The details are "description~group".
       const [description = '', group = ''] = details.split('~');
       return { name, description, group };
     });

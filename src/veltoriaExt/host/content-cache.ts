@@ -17,8 +17,8 @@ function blobOf(dataUrl: string, type: string): Blob {
 const maxDocuments = 100;
 
 /**
- * Cache of pictures that were shown. The app stores files in the same database, so the cache only changes those that
- * its own lists contain.
+ * Cache of pictures that were shown on pages outside the app. The app stores files in the same database, so the cache
+ * only changes those that its own lists contain.
  */
 export class ContentCache {
   private static instance: ContentCache | undefined;

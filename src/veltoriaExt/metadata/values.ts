@@ -34,7 +34,7 @@ export class MetadataMap extends Map<Constant, OptionValue> {
   }
 }
 
-/** Options of a plugin for page scripts. Only valid keys and values can be added. */
+/** Options that the scripts of a page outside the app set for a plugin. Only valid keys and values can be added. */
 export class PluginMetadata {
   private readonly values = new MetadataMap();
 

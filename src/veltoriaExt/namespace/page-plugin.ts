@@ -5,7 +5,7 @@ import { fail, PluginMetadata, readMetadata } from '../metadata/index.ts';
 /** Further functions of a plugin, by name. Their first argument is the plugin. */
 export type Extras<P> = Record<string, (plugin: P, ...args: never[]) => unknown>;
 
-/** A plugin for page scripts. */
+/** A plugin for the scripts of a page outside the app. */
 class PagePlugin<P extends Plugin> {
   constructor(private readonly plugin: P) {}
 

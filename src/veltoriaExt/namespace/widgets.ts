@@ -13,7 +13,7 @@ function widgetOfPage(element: HTMLElement): KitWidget {
   return widget;
 }
 
-/** A widget of the module for page scripts. */
+/** A widget of the plugins for the scripts of a page outside the app. */
 export class Widget {
   constructor(readonly mObj: KitWidget) {}
 

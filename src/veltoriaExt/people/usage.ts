@@ -2,7 +2,7 @@ import type { PluginOptions, Surroundings } from '../../plugins/core/index.ts';
 import { VeltoUsagePlugin as AppUsagePlugin, type UsageSettings } from '../../plugins/usage/index.ts';
 import { userPictureAddress } from './requests.ts';
 
-/** Shows which users have viewed one document, and for how long. */
+/** Shows on a page outside the app which users have viewed a document, and for how long. */
 export class VeltoUsagePlugin extends AppUsagePlugin {
   private options: PluginOptions = {};
 

@@ -29,7 +29,10 @@ export function createApprovalFunctions(
 ) {
   const run = (work: Promise<unknown>) => void work.catch((error) => tellFailure(error));
 
-  /** Loads the inner part into an element. Its id is the last argument: pages may pass the entry's keys before it. */
+  /**
+   * Loads the inner part of the page into an element. The element's id is the last argument, because pages may pass the
+   * entry's keys before it.
+   */
   async function setWorkflowInnerDiv(workflowId: string, ...keysAndId: string[]): Promise<void> {
     const expander = page.find(orElse(keysAndId.at(-1), 'expanderDiv'));
     if (!expander) return;
@@ -39,7 +42,7 @@ export function createApprovalFunctions(
     if (isIncomplete(markup)) expander.prepend(incompleteNote(reload));
   }
 
-  /** Loads and shows the inner part. The last three arguments describe its headings, which open their sections. */
+  /** Loads and shows the inner part of the page. The last three arguments are those of `AccordionSettings`. */
   async function innerDivFunction(
     workflowId: string,
     expanderId?: string,

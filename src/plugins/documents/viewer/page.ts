@@ -35,7 +35,7 @@ const showPicture: Show = async (page, signal) => {
 const showPdf: Show = async (page, signal) => {
   const file = await page.read(signal);
   const container = h('div', { class: 'pdfPlace' });
-  // The viewer needs the size of its element to draw.
+  // The element stands in the page first, because the viewer needs its size to draw.
   page.setContent(container);
   const view = new PdfView(container);
   try {
