@@ -8,6 +8,7 @@ export function replacePlainAlert(by: (message: string) => void): void {
   show = by;
 }
 
+/** Words for a loss. Some messages of the suite write "loose" for "lose". */
 const destroying = /\b(?:clear|delete|discard|lose|loose|remove)\b/i;
 
 /**

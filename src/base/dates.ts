@@ -54,7 +54,8 @@ export function shownDay(day: string): string {
 
 /**
  * Returns the age of a feed row or post: its time if it is of today, "Yesterday " and its time if it is of the day
- * before, or else its date. It is empty for a time in the future.
+ * before, or else its date. It is empty for a time in the future. `inputPattern` is that of the text, `outputPattern`
+ * that of the returned date; without `inputPattern`, both have a default.
  */
 export function getTimeSince(text: string | null, outputPattern = '', inputPattern = ''): string {
   const hasInputPattern = checkNull(inputPattern) !== '';

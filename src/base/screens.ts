@@ -12,6 +12,7 @@ export interface ShownObject {
 
 /** A full screen of the app. `enter` shows it (again), `close` takes it away for good. */
 export interface AppScreen {
+  /** Key by which the open screen can be entered again, "M_Social" for instance; empty if it cannot. */
   screenKey: string;
   readonly object?: ShownObject | null;
   /** Whether the screen holds entries that the user has not saved yet. */

@@ -1,5 +1,6 @@
 import { isSomethingInFront } from './front.ts';
 
+/** Parts of the screen that can have shortcuts, each by one handler. */
 type Slot = 'editor' | 'footer' | 'home' | 'screen';
 type KeyHandler = (event: KeyboardEvent) => void;
 

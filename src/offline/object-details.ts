@@ -1,8 +1,8 @@
 import type { ObjFormDetails, ObjectRecord } from '../contract/index.ts';
 
 /**
- * Details of an object that this floor needs. The object model, on a higher floor, registers the function that finds
- * them.
+ * Details of an object that this floor needs: how many days may be entered ahead, and the templates for the titles of
+ * rows. The object model, on a higher floor, registers the function that finds them.
  */
 export interface ObjectDetails {
   object: Pick<ObjectRecord, 'daySpan'>;

@@ -1,6 +1,7 @@
 /**
  * Transactions that an editor of this page has open, by offline id, with the function that releases each. A sync leaves
- * them out. Browser locks show them to the other pages of the app, and end with the page.
+ * them out. Browser locks show them to the other pages of the app, and end with the page. (`markWorkOpen` has locks for
+ * another purpose: what is not saved yet must not be continued in two pages.)
  */
 const reserved = new Map<string, () => void>();
 

@@ -23,6 +23,7 @@ let latestLook: Look | undefined;
 async function wear(look: Look): Promise<void> {
   latestLook = look;
   const { sheets: names, theme = 'blue', passesFor } = look;
+  // A page in a browser counts as the device whose sheets it has.
   Object.assign(VeltoGlobal.getInstance(), passesFor);
   setThemeColours(theme);
   await inject(['CommonSheet', ...names]);

@@ -11,8 +11,8 @@ const shellBridge = (): BridgeCall | undefined => (window as { cordova?: { exec?
 export const hasNativeShell = (): boolean => shellBridge() !== undefined;
 
 /**
- * Calls a service of the shell at once, by callbacks. Pages call services in this way; the app itself uses `exec`,
- * which waits until the services are ready.
+ * Calls a service of the shell at once, and answers by callbacks, as pages expect it. The app's own code mostly uses
+ * `exec`, which waits until the services are ready.
  */
 export const callBridge: BridgeCall = (success, error, service, action, args = []) => {
   const exec = shellBridge();

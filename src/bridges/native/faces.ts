@@ -44,7 +44,7 @@ const createOpenableFace = (service: string, action: string): Record<string, Ser
   [action]: (success, error, options) => callChecked(success, error, service, action, options),
 });
 
-/** Returns a face whose functions show exceptions in a message. All of them have the same words. */
+/** Returns a face whose functions show exceptions in a message, which begins in the same way for all of them. */
 const withAlerts = (face: Record<string, ServiceFunction>): Record<string, ServiceFunction> =>
   Object.fromEntries(
     Object.entries(face).map(([name, run]) => [
