@@ -4,10 +4,12 @@ import { findObject, headOf, newRow, recordsOf, writeRecord } from '../../../ser
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { signIn, startSession } from '../../../test/session.ts';
 import { defineScreen, VeltoGlobal } from '../../base/index.ts';
-import { MenuEntry, writeCalendar } from '../../contract/index.ts';
+import { DeviceFileUtil } from '../../bridges/index.ts';
+import { MenuEntry, writeCalendar, type Appointment } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
 import { MVeltoOffline, sync, writeOfflineDataToFile } from '../../offline/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
+import { createCurrentEvent } from './exports.ts';
 import { openCalendar } from './index.ts';
 
 let suite: TestSuite;
@@ -244,11 +246,26 @@ test('in a week of two months each visit belongs to the plan of its own month', 
   await vi.waitFor(() => expect(editor).toHaveBeenCalledWith('planned_visit', expect.objectContaining({ mode: 'E' })));
 });
 
-test('on a day without a midnight a press at 10:00 means 10:00, and the days after it have their visits', async () => {
+/** Puts the browser into a time zone until the test ends. */
+async function moveTo(zone: string): Promise<void> {
   const browser = cdp() as { send(method: string, parameters: object): Promise<unknown> };
   const setZone = (timezoneId: string) => browser.send('Emulation.setTimezoneOverride', { timezoneId });
-  await setZone('America/Santiago');
+  await setZone(zone);
   onTestFinished(async () => void (await setZone('')));
+}
+
+test('an exported visit keeps its time in the night in which clocks change', async () => {
+  await moveTo('Europe/Berlin');
+  const save = vi.spyOn(DeviceFileUtil, 'saveForUser').mockResolvedValue();
+  const [start, end] = [new Date(2027, 2, 28, 1, 30), new Date(2027, 2, 28, 3, 30)];
+  const visit = { id: 'PV-1', title: 'Visit', location: '', start, end, allDay: false } as Appointment;
+  await createCurrentEvent([visit], 'Visits');
+  const text = await save.mock.lastCall![0].text();
+  expect(text).toContain('DTSTART:20270328T003000Z\r\nDTEND:20270328T013000Z');
+});
+
+test('on a day without a midnight a press at 10:00 means 10:00, and the days after it have their visits', async () => {
+  await moveTo('America/Santiago');
   const rows = recordsOf(suite.company, 'planned_visit').map(headOf) as Record<string, string>[];
   const [start_at, end_at] = ['09/09/2024 09:00:00', '09/09/2024 10:00:00'];
   keep('planned_visit', [{ ...rows[0], start_at, end_at } as Record<string, string>]);

@@ -1,4 +1,3 @@
-import { addMinutes } from 'date-fns';
 import { formatDate, messageOf, writeLog } from '../../base/index.ts';
 import { DeviceFileUtil, hasNativeShell, nativeShell } from '../../bridges/index.ts';
 import type { Appointment } from '../../contract/index.ts';
@@ -41,7 +40,7 @@ const entryDescription = 'Planned in Velto';
  */
 function writeCalendarFile(entries: readonly Appointment[]): string {
   const escape = (text: string) => text.replace(/[\\;,]/g, '\\$&').replaceAll('\n', '\\n');
-  const utc = (date: Date) => formatDate(addMinutes(date, date.getTimezoneOffset()), "yyyyMMdd'T'HHmmss'Z'");
+  const utc = (date: Date) => date.toISOString().replace(/[-:]|\.\d+/g, '');
   const time = (name: string, date: Date, allDay: boolean) =>
     allDay ? `${name};VALUE=DATE:${formatDate(date, 'yyyyMMdd')}` : `${name}:${utc(date)}`;
   const events = entries.flatMap(({ id, title, location, start, end, allDay }) => [
