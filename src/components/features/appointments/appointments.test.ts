@@ -132,6 +132,18 @@ test('a booking that another tab has sent without an answer is repeated under it
   expect(sent.map(({ url }) => new URLSearchParams(url.split('?')[1]).get('randomStr'))).toEqual(['77']);
 });
 
+test('a booking that was stored when dates had another form stops no other one', async () => {
+  const earlier = { appointment: { SC_CODE: 'D102', APPOINT_DATE: '2027-01-04' }, patientRefNo: '0', reference: '77' };
+  await pageFunctions.keepWork('doctor-bookings', [earlier]);
+  await show(DoctorAppointmentComponent, { pluginMetadata: new ConfigMap() });
+  await press(/^Dr Arun Pillai/);
+  await press(/^18:00 to 21:30/);
+  await press('Book');
+  await press('OK');
+  expect(bookingsOf(suite.company).map(({ SC_NAME }) => SC_NAME)).toEqual(['Dr Arun Pillai']);
+  expect(await pageFunctions.findWork('doctor-bookings')).toEqual([earlier]);
+});
+
 test('documents of a new family member still belong to him after the app has ended', async () => {
   const addAttachment = vi.fn(
     (_objName: string, _refSeries: string, _refId: string, _mayHaveDocuments: boolean) => null,

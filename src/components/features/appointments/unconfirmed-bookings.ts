@@ -13,8 +13,17 @@ export interface UnconfirmedBooking {
 
 const workName = 'doctor-bookings';
 
-const isOver = ({ appointment }: UnconfirmedBooking): boolean =>
-  parseDate(appointment.APPOINT_DATE, applDateFormat()).getTime() < new Date().setHours(0, 0, 0, 0);
+/**
+ * Whether the appointment's day has passed. A date in another form than today's counts as a day to come, because the
+ * server may still have that appointment.
+ */
+function isOver({ appointment }: UnconfirmedBooking): boolean {
+  try {
+    return parseDate(appointment.APPOINT_DATE, applDateFormat()).getTime() < new Date().setHours(0, 0, 0, 0);
+  } catch {
+    return false;
+  }
+}
 
 /** The bookings of this session, if the device has no room for them; otherwise null. */
 const session = perSession(() => ({ unstored: null as UnconfirmedBooking[] | null }));
