@@ -1,4 +1,4 @@
-import { OverlayModule, type CdkOverlayOrigin } from '@angular/cdk/overlay';
+import { CdkConnectedOverlay, CdkOverlayOrigin } from '@angular/cdk/overlay';
 import { ChangeDetectionStrategy, Component, computed, input, output, signal } from '@angular/core';
 import { mdiFilterOutline, mdiRefresh, mdiViewDashboardOutline } from '@mdi/js';
 import type { DashboardLink } from '../../../contract/index.ts';
@@ -17,7 +17,14 @@ const panelSizes: Record<Panel, [width: number, height: number]> = { filterOpt: 
 /** Subtitle of a dashboard, and the buttons for its filters, views, links and a refresh. */
 @Component({
   selector: 'dashboard-header',
-  imports: [DashboardPanelComponent, IconComponent, LinksMenuComponent, MessageComponent, OverlayModule],
+  imports: [
+    CdkConnectedOverlay,
+    CdkOverlayOrigin,
+    DashboardPanelComponent,
+    IconComponent,
+    LinksMenuComponent,
+    MessageComponent,
+  ],
   changeDetection: ChangeDetectionStrategy.OnPush,
   styles: `
     :host {
