@@ -263,14 +263,14 @@ function share(call: SessionCall): Reply {
   for (const code of people)
     if (!earlier.has(code))
       notify(company, code, session.user.code, `${session.user.name}: ${get('postData')}`, 'SOC.MySpace');
-  if (get('attachments')) idsByReference.set(reference, ids.join());
-  if (!idsByReference.has(`${reference}/sent`))
+  if (!idsByReference.has(reference))
     sent.push({
       from: session.user.code,
       CHG_DATE: Date.now(),
       POST_DESCR: get('postData'),
       toList: entities.map(({ name }) => name).join(', '),
     });
+  if (get('attachments')) idsByReference.set(reference, ids.join());
   return 'Success';
 }
 
