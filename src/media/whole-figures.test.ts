@@ -39,15 +39,18 @@ test.each([
   expect(readable('thead')).toBe('Tea 1 8,32,500.00 3 4');
 });
 
-test('a cell in which the user types shows his figure, and a new table is followed as the first one was', async () => {
+test('a cell to type in scrolls into sight when it gets the focus, and a new table is followed as the first one was', async () => {
   const box = showTable();
   keepFiguresWhole(box);
-  const cells = () => box.querySelectorAll('tbody td');
-  cells()[2]!.innerHTML = '<input value="12" />';
-  const opacity = () => getComputedStyle(cells()[2]!.firstElementChild!).opacity;
-  await expect.poll(opacity).toBe('0');
+  const cells = () => box.querySelectorAll<HTMLElement>('tbody td');
+  cells()[2]!.innerHTML = '<input value="12" style="width: 100%" />';
+  const field = () => getComputedStyle(cells()[2]!.firstElementChild!);
+  await expect.poll(() => field().color).toBe('rgba(0, 0, 0, 0)');
+  expect(field().opacity).toBe('1');
   cells()[2]!.querySelector('input')!.focus({ preventScroll: true });
-  expect(opacity()).toBe('1');
+  expect(field().color).toBe('rgb(0, 0, 0)');
+  expect(cells()[2]!.offsetLeft - box.scrollLeft).toBe(cells()[0]!.offsetWidth);
   box.replaceChildren(box.querySelector('table')!.cloneNode(true));
-  await expect.poll(opacity).toBe('0');
+  box.scrollLeft = 0;
+  await expect.poll(() => field().color).toBe('rgba(0, 0, 0, 0)');
 });

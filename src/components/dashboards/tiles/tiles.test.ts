@@ -164,6 +164,42 @@ test('a planning cell keeps what is typed, and says when it is left that this is
   await expect.poll(() => field.value).toBe('0');
 });
 
+test('columns are as wide as their longest figure: a typed one, a total, and one far below', async () => {
+  const clipped = (element: Element) =>
+    [...element.querySelectorAll<HTMLElement>('input, .qv-number > span')]
+      .filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth)
+      .map((part) => (part as HTMLInputElement).value ?? part.textContent);
+  const grid = await show(QVTableComponent, {
+    ELEMENT_DATA: createGrid().grid,
+    displayedColumns: columns.map((column) => ({
+      ...column,
+      width: '4em',
+      ...(column.name === 'SUM' && ({ inputType: 'number', cell: 'total' } as const)),
+    })),
+    definedCellTotalUpdates: true,
+    groupSumOfKeys: ['Opening', 'Sold'],
+    freezColumns: 1,
+  });
+  const field = page.elementLocator(grid).getByRole('textbox').first();
+  await field.fill('123456789012');
+  const total = () => [...grid.querySelectorAll('.qv-row-total')].at(-2)?.textContent;
+  await expect.poll(total).toBe('1,23,45,67,89,01,210.00');
+  expect(clipped(grid)).toEqual([]);
+
+  const list = await show(QVTableComponent, {
+    ELEMENT_DATA: Array.from({ length: 300 }, (_, index) => ({ QTY: index === 299 ? -98765432109.5 : 1 })),
+    displayedColumns: [
+      { name: 'QTY', display: 'Quantity', inputType: 'number', width: '4em' },
+      { name: 'NOTE', display: 'Note', width: '90em' },
+    ],
+  });
+  list.querySelector('.qv-table-scroll')!.scrollTop = 1e6;
+  await expect
+    .poll(() => list.querySelector('tbody tr:last-child .qv-number')?.textContent)
+    .toBe('-98,76,54,32,109.50');
+  expect(clipped(list)).toEqual([]);
+});
+
 test('a member keeps its colour when a filter leaves others out', () => {
   const [north, , west] = memberColours('REGION', ['North', 'East', 'West']);
   expect(memberColours('region', ['West', 'North'])).toEqual([west, north]);

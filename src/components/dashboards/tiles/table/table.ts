@@ -46,11 +46,21 @@ export interface CellAction {
   column: TableColumn;
 }
 
-const widthOf = ({ width, inputType }: TableColumn) => width ?? (inputType === 'number' ? '7.5em' : '11em');
+const usualWidthOf = ({ width, inputType }: TableColumn) => width ?? (inputType === 'number' ? '7.5em' : '11em');
+
+/** Length of a figure in digits. Separators are half as wide. */
+const lengthOf = (figure: string) => figure.length - (figure.match(/[.,]/g)?.length ?? 0) / 2;
+
+/** Whether a text is a figure, perhaps with a unit: "116%", "12 kg", "08/2026". */
+const isFigure = (text: string) => /\d/.test(text) && !/\p{L}{4}/u.test(text);
+
+/** A typed or pasted text widens its column up to this number of characters. No figure is longer. */
+const longestTyped = 30;
 
 const formatOf = (digits: number) =>
   new Intl.NumberFormat(figureLanguage, { minimumFractionDigits: digits, maximumFractionDigits: digits });
 const [integers, decimals] = [formatOf(0), formatOf(2)];
+const quantities = new Intl.NumberFormat(figureLanguage);
 
 /** Sorts texts as people do: "item 2" before "item 10", "Éclair" with the other words on E. */
 const collator = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
@@ -127,7 +137,6 @@ const mostUnpagedRows = 100;
     MatTableModule,
     MessageComponent,
     NgTemplateOutlet,
-    QVRowTotalPipe,
     ScrollingModule,
     WholeFiguresDirective,
   ],
@@ -160,9 +169,11 @@ export class QVTableComponent {
   readonly upDatedDefinedCellTotal = output<GroupTotal>();
   readonly cellChange = output<CellChange>();
 
+  /** The first column always stays, since it says what a row is about. */
+  protected readonly fixedColumns = computed(() => Math.max(this.freezColumns(), 1));
   protected readonly check = mdiCheck;
+  protected readonly isFigure = isFigure;
   protected readonly selection = new SelectionModel<DashboardRow>();
-  protected readonly widthOf = widthOf;
   private readonly attachments = inject(AttachmentCells);
   private readonly service = inject(DashboardService);
   private readonly sort = viewChild(MatSort);
@@ -192,7 +203,6 @@ export class QVTableComponent {
   protected readonly totalColumns = computed(() =>
     this.gridTotals().map((_, index) => this.shownColumns().map((name) => `total${index}${name}`)),
   );
-  protected readonly minWidth = computed(() => this.visibleColumns().map(widthOf).join(' + '));
   /** Rows grow with the user's text size. All are of one height, since the scroller counts them by it. */
   protected readonly rowHeight = computed(() => Math.round(this.bodyRowHeight() * textScale()));
   /** Totals of a planning grid: they stand below its other rows. */
@@ -232,7 +242,7 @@ export class QVTableComponent {
   /** Indexes of a planning grid's columns with values, and of those with quantities. */
   protected readonly valueColumns = computed(() => this.totals()?.defineCellsTotalIndxArr ?? []);
   protected readonly quantityColumns = computed(() => this.valueColumns().map((column) => column + 1));
-  /** The text that was typed last. The template reads it to draw the row totals again. */
+  /** The text that was typed last. Row totals read it, so that the template draws them again. */
   protected readonly currentChangeValue = linkedSignal({ source: this.ELEMENT_DATA, computation: () => '' });
 
   /** Rows with the same value as the row above them in the grouping column. */
@@ -300,20 +310,58 @@ export class QVTableComponent {
     this.currentChangeValue.set(value);
   }
 
-  /** Names of the number columns with decimals. They show two decimals in every row. */
-  private readonly columnsWithDecimals = computed(() => {
-    const hasDecimals = ({ name }: TableColumn) =>
-      this.bodyRows().some((row) => Math.abs(readFigure(row[name])) % 1 > 0);
+  /** The lowest and highest figure of each number column. Columns with decimals show two of them in every row. */
+  private readonly figureRanges = computed(() => {
+    const rangeOf = (name: string) => {
+      const range = { lowest: 0, highest: 0, hasDecimals: false };
+      for (const row of this.bodyRows()) {
+        const figure = readFigure(row[name]);
+        if (figure < range.lowest) range.lowest = figure;
+        if (figure > range.highest) range.highest = figure;
+        if (figure % 1) range.hasDecimals = true;
+      }
+      return range;
+    };
     const numbers = this._displayedColumns().filter(({ inputType }) => inputType === 'number');
-    return new Set(numbers.filter(hasDecimals).map(({ name }) => name));
+    return new Map(numbers.map(({ name }) => [name, rangeOf(name)]));
   });
+
+  /** Length of the longest figure in each visible number column, in digits. */
+  private readonly figureLengths = computed(() => {
+    const columns = this.visibleColumns().filter(({ inputType }) => inputType === 'number');
+    return new Map(columns.map((column) => [column.name, Math.max(...this.longFiguresOf(column).map(lengthOf))]));
+  });
+  protected readonly longestFigure = computed(() => Math.max(0, ...this.figureLengths().values()));
+
+  /** Texts of a number column. The longest one is among them. */
+  private longFiguresOf(column: TableColumn): string[] {
+    const { name, cell } = column;
+    const { lowest, highest } = this.figureRanges().get(name)!;
+    const index = this.displayColNameLst().indexOf(name);
+    const texts = [lowest, highest].map((figure) => this.textOf({ [name]: figure }, column));
+    texts.push(this.totalTexts()[index]!);
+    if (!this.totals()) return texts;
+    // Typed figures change the rows of a planning grid in place.
+    const editedCell = this.editedCell();
+    if (editedCell?.columnIndex === index) texts.push(editedCell.text.slice(0, longestTyped));
+    for (const row of this.bodyRows()) texts.push(String(row[name] ?? ''));
+    for (const total of this.gridTotals())
+      texts.push(cell === 'total' ? this.rowTotalOf(total) : this.totalTextOf(total, column));
+    return texts;
+  }
+
+  /** Width of a column. A longer figure widens it, because a part of a figure reads like another amount. */
+  protected widthOf = (column: TableColumn): string => {
+    const length = this.figureLengths().get(column.name);
+    return length ? `max(${usualWidthOf(column)}, ${length + 1}ch + 28px)` : usualWidthOf(column);
+  };
 
   protected textOf(row: DashboardRow, { name, inputType }: TableColumn): string {
     const value = row[name];
     if (value === null || value === undefined || value === '') return '';
     const figure = inputType === 'number' ? readFigure(value) : NaN;
     if (Number.isNaN(figure)) return String(value);
-    return (this.columnsWithDecimals().has(name) ? decimals : integers).format(figure);
+    return (this.figureRanges().get(name)?.hasDecimals ? decimals : integers).format(figure);
   }
 
   protected readonly totalTexts = computed(() => {
@@ -330,7 +378,23 @@ export class QVTableComponent {
     !this.sort()?.direction &&
     this.rowsLikeAbove().has(row);
 
-  /** Text of a total. A large one has no decimals, because it must not be cut in a narrow column. */
+  private readonly rowTotals = new QVRowTotalPipe();
+  /** The total of a row, with separators. */
+  protected rowTotalOf(row: DashboardRow): string {
+    const total = this.rowTotals.transform(
+      this.currentChangeValue(),
+      this.rowIndexes().get(row)!,
+      this.ELEMENT_DATA(),
+      this.valueColumns(),
+      this.displayColNameLst(),
+      this.freezColumns(),
+      this.definedCellTotalUpdates(),
+      this.quantityColumns(),
+    );
+    return typeof total === 'number' ? quantities.format(total) : decimals.format(Number(total));
+  }
+
+  /** Text of a total. A large one has no decimals, so that its column stays narrow. */
   protected totalTextOf(row: DashboardRow, { name }: TableColumn): string {
     const figure = readFigure(row[name]);
     if (Number.isNaN(figure)) return String(row[name] ?? '');
