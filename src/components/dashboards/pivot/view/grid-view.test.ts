@@ -68,6 +68,20 @@ test('the second tap on a figure asks for its records', async () => {
   expect(openRecords).toHaveBeenCalledExactlyOnceWith({ row: 0, column: 1 });
 });
 
+test('a month at the edge of a phone shows whole or not at all, as the figures below it do', async () => {
+  const [width, height] = [innerWidth, innerHeight];
+  await page.viewport(390, 844);
+  onTestFinished(() => page.viewport(width, height));
+  const grid = await showGrid();
+  const visibleMonths = () =>
+    cells('columnheader').filter(
+      (cell) => /\d/.test(cell.textContent!) && getComputedStyle(cell.querySelector('.qv-pivot-text')!).opacity === '1',
+    );
+  const edge = grid.getBoundingClientRect().right;
+  await expect.poll(() => visibleMonths().every((cell) => cell.getBoundingClientRect().right <= edge)).toBe(true);
+  expect(visibleMonths().length).toBeGreaterThan(0);
+});
+
 test('with large text on a phone, a large amount stands whole beside the names', async () => {
   const root = document.documentElement;
   root.style.fontSize = '200%';

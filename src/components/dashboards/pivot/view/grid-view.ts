@@ -39,7 +39,7 @@ interface DrawnCell {
   classes: string;
   isLink: boolean;
   isNumber: boolean;
-  /** True for a figure that would show only in part. It is hidden, because it would look like a smaller one. */
+  /** True for a figure or date that would show only in part. It is hidden, because it would look like another one. */
   isCut: boolean;
 }
 interface DrawnRow {
@@ -54,6 +54,9 @@ interface DrawnRow {
 const [rowsBeyondEdge, columnsBeyondEdge] = [6, 1];
 /** Smallest number of rows that have room between header and totals, however low the window is. */
 const leastRows = 3;
+
+/** Whether a text is a date or other figure, such as "08/2026". A part of it would look like another one. */
+const isFigure = (text: string) => /\d/.test(text) && !/\p{L}/u.test(text);
 
 let grids = 0;
 
@@ -187,8 +190,6 @@ export class GridViewComponent {
   private drawnRowAt(row: number, slot: number): DrawnRow {
     const { offsets, rowHeight, firstWidth } = this.sizes();
     const { first, last } = this.columnRange();
-    const { left: scrollLeft, width: visibleWidth } = this.visibleArea();
-    const room = visibleWidth - firstWidth;
     const columns = [-1, ...Array.from({ length: last - first }, (_, index) => first + index)];
     return {
       slot,
@@ -199,19 +200,31 @@ export class GridViewComponent {
         const left = offsets[column] ?? 0;
         const width = offsets[column + 1]! - left;
         const isNumber = column >= 0 && this.grid().isNumber(column);
-        // A cell has some free space before its figure. The one behind it lies under the fade of the grid's edge.
-        const isWhole = left > scrollLeft - 6 && left + width < scrollLeft + room + 1;
+        const content = this.cellContentAt(row, column);
         return {
           slot: column < 0 ? -1 : column % (last - first),
           column,
           left: firstWidth + left,
           width,
           isNumber,
-          isCut: isNumber && !isWhole && width <= room,
-          ...this.cellContentAt(row, column),
+          isCut: column >= 0 && (isNumber || isFigure(content.text)) && this.isColumnCut(column),
+          ...content,
         };
       }),
     };
+  }
+
+  /** Whether an edge cuts a column that would have room beside the first one. */
+  private isColumnCut(column: number): boolean {
+    const { offsets, firstWidth } = this.sizes();
+    const { left: scrollLeft, width: visibleWidth } = this.visibleArea();
+    const [left, right, room] = [offsets[column]!, offsets[column + 1]!, visibleWidth - firstWidth];
+    // A cell has some free space before its figure. The one behind it lies under the fade of the grid's edge.
+    const isWhole = left > scrollLeft - 6 && right < scrollLeft + room + 1;
+    return !isWhole && right - left <= room;
+  }
+  protected isHeaderCut({ text, column, columnSpan }: GridHeader): boolean {
+    return columnSpan === 1 && isFigure(text) && this.isColumnCut(column);
   }
 
   private cellContentAt(row: number, column: number): Pick<DrawnCell, 'text' | 'classes' | 'isLink'> {
