@@ -1,5 +1,15 @@
-import { ChangeDetectionStrategy, Component, computed, input } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, DestroyRef, ElementRef, inject, input } from '@angular/core';
 import type { AnyFigureForm } from './figure-form.ts';
+
+/** Scrolls the cell in which the user types out from under the footer. A message with large text makes it high. */
+function uncoverCell(footer: HTMLElement): void {
+  const cell = document.activeElement;
+  if (!(cell instanceof HTMLInputElement) || !cell.matches('.qv-editable-text')) return;
+  if (cell.getBoundingClientRect().bottom <= footer.getBoundingClientRect().top) return;
+  cell.style.scrollMarginBottom = `${footer.offsetHeight + 8}px`;
+  cell.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  cell.style.scrollMarginBottom = '';
+}
 
 /** Buttons below the grid of a sales plan or of a customer's stock, and the result of its last save. */
 @Component({
@@ -43,10 +53,11 @@ import type { AnyFigureForm } from './figure-form.ts';
       <p class="qv-figure-fault" role="alert">
         This device has no room to keep the figures. Please save them before you leave.
       </p>
-    } @else if (form().refusedEntry(); as entry) {
-      <p class="qv-figure-fault" role="alert">{{ entry.refusal }}</p>
     } @else if (form().savedMessage() && !form().sheet.hasUnsaved()) {
       <p role="status">{{ form().savedMessage() }}</p>
+    }
+    @if (form().refusedEntry(); as entry) {
+      <p class="qv-figure-fault" role="alert">{{ entry.refusal }}</p>
     }
     <div class="qv-figure-buttons" [style.padding-bottom.px]="form().size.buttonPadding()">
       <button type="button" (click)="form().onCancel()">Cancel</button>
@@ -60,4 +71,11 @@ export class QVCommonFooterComponent {
     const { hasUnsaved, isKept } = this.form().sheet;
     return hasUnsaved() && isKept() ? 'The figures that you typed stay on this device.' : '';
   });
+
+  constructor() {
+    const footer = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    const size = new ResizeObserver(() => uncoverCell(footer));
+    size.observe(footer);
+    inject(DestroyRef).onDestroy(() => size.disconnect());
+  }
 }

@@ -59,8 +59,9 @@ export abstract class FigureForm<Grid extends PlanningGrid, Criteria extends Rec
   readonly loadFailure = signal('');
   readonly failure = signal('');
   readonly savedMessage = signal('');
-  /** The last entry that the grid has not taken. It stays until its cell gets a figure. */
-  readonly refusedEntry = signal<CellChange | null>(null);
+  /** Entries that the grid has not taken, the last one of each cell. They stay until their cells get figures. */
+  private readonly refusedEntries = signal<CellChange[]>([]);
+  readonly refusedEntry = computed(() => this.refusedEntries().at(-1));
   /** Messages for missing values, by field. */
   protected readonly missing = signal<Partial<Record<LookupId, string>>>({});
   /** Titles of the look-ups. */
@@ -97,16 +98,16 @@ export abstract class FigureForm<Grid extends PlanningGrid, Criteria extends Rec
 
   protected enter(change: CellChange): void {
     this.sheet.enter(change);
-    const refused = this.refusedEntry();
-    const isSameCell = refused?.row === change.row && refused.column === change.column;
-    if (change.refusal) this.refusedEntry.set(change);
-    else if (isSameCell) this.refusedEntry.set(null);
+    this.refusedEntries.update((entries) => [
+      ...entries.filter(({ row, column }) => row !== change.row || column !== change.column),
+      ...(change.refusal ? [change] : []),
+    ]);
   }
 
   /** Goes back to the criteria. */
   onCancel(): void {
     this.process.set(true);
-    this.refusedEntry.set(null);
+    this.refusedEntries.set([]);
     this.failure.set('');
   }
 
@@ -199,7 +200,6 @@ export abstract class FigureForm<Grid extends PlanningGrid, Criteria extends Rec
   ): Promise<SavedSheet | null> {
     if (this.isSaving) return null;
     this.isSaving = true;
-    this.refusedEntry.set(null);
     this.failure.set('');
     this.savedMessage.set('');
     try {

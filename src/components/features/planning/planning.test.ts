@@ -116,7 +116,7 @@ test('the stock of a party is entered and found again; Next names what is missin
   await expect.element(sold).toHaveValue('1200');
 });
 
-test('a negative figure counts as 0, and the form says so until the cell gets another one', async () => {
+test('a negative figure counts as 0, and the form says so until the cell gets another one, also after saving', async () => {
   start();
   await open(SalesPlanningComponent);
   await press('Next');
@@ -124,9 +124,15 @@ test('a negative figure counts as 0, and the form says so until the cell gets an
   await rice.fill('-5');
   const alert = page.getByRole('alert');
   await expect.element(alert).toHaveTextContent('Sell-out: Ivy Lane Grocers: Rice is 0, because "-5" is not taken.');
-  await cell('Sell-out: Juniper Café: Rice').fill('7');
+  const secondCell = cell('Sell-out: Juniper Café: Rice');
+  await secondCell.fill('-9');
+  await expect.element(alert).toHaveTextContent('"-9" is not taken');
+  await secondCell.fill('7');
   await expect.element(rice).toHaveValue('0');
-  await expect.element(alert).toBeInTheDocument();
+  await expect.element(alert).toHaveTextContent('"-5" is not taken');
+  await press('Save');
+  await says('The plan is saved.');
+  await expect.element(alert).toHaveTextContent('"-5" is not taken');
   await rice.fill('5');
   await expect.element(alert).not.toBeInTheDocument();
 });
