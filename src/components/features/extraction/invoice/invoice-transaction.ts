@@ -82,13 +82,22 @@ export class InvoiceTransactionComponent implements OnInit, PluginComponent {
   protected readonly reading = new Attempt();
   protected readonly isSending = signal(false);
   protected readonly headerNames = computed(() => Object.keys(this.data()?.header ?? {}));
-  /** Columns of the lines. Their widths, in percent, depend on the longest text in each. */
+  /**
+   * Columns of the lines. Their widths, in percent, depend on the longest text in each. `digits` is the length of the
+   * longest figure, which must never be cut.
+   */
   protected readonly columns = computed(() => {
     const lines = this.data()?.lines ?? [];
     const names = [...new Set(lines.flatMap((line) => Object.keys(line)))];
-    const lengths = names.map((name) => Math.min(24, Math.max(8, ...lines.map((line) => line[name]?.length ?? 0))));
-    const totalLength = lengths.reduce((sum, length) => sum + length, 0);
-    return names.map((name, index) => ({ name, width: (100 * lengths[index]!) / totalLength }));
+    const longest = (texts: string[], least: number) =>
+      Math.min(24, Math.max(least, ...texts.map(({ length }) => length)));
+    const columns = names.map((name) => {
+      const texts = lines.map((line) => line[name] ?? '');
+      const figures = texts.filter((text) => /^[\d\s.,+-]+$/.test(text));
+      return { name, length: longest(texts, 8), digits: longest(figures, 5) };
+    });
+    const totalLength = columns.reduce((sum, { length }) => sum + length, 0);
+    return columns.map(({ name, length, digits }) => ({ name, width: (100 * length) / totalLength, digits }));
   });
   protected readonly canSend = computed(
     () => Boolean(this.data()?.lines?.length) && !this.reading.isRunning() && !this.isSending(),
