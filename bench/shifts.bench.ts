@@ -58,6 +58,12 @@ export const rows: BenchRow[] = [
       ),
   },
   {
+    name: 'Tiles of a component dashboard that move after they have shown',
+    ...limit,
+    figure: () =>
+      shiftOf('MAYA', () => openScreen('componentDashboard', { name: 'sales_pulse', title: 'Sales Pulse' }), 'td'),
+  },
+  {
     name: 'Parts of the visit planner that move after they have shown',
     ...limit,
     figure: () =>

@@ -42,6 +42,15 @@ import { DashboardComponentComponent } from './tile.ts';
     .viewContainer-panel > .qv-tile-full {
       flex-basis: 100%;
     }
+    /* Nothing moves after it can be tapped. Only a slow tile lets those after it show before it has its height. */
+    .viewContainer-panel > .qv-tile-growing ~ * {
+      animation: qv-tile-waiting 3s step-end;
+    }
+    @keyframes qv-tile-waiting {
+      from {
+        visibility: hidden;
+      }
+    }
   `,
   template: `
     @if (dashboard().failure()) {

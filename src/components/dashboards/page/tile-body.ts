@@ -83,6 +83,10 @@ export class TileBodyComponent {
   /** False during a reload that the tile itself has asked for, so that a tile that reloads regularly doesn't blink. */
   protected readonly fadesWhileLoading = signal(true);
   protected readonly failure = signal('');
+  /** True after a failure, until another filter is chosen. The next try must not take the tiles below out of use. */
+  private readonly hasFailed = linkedSignal({ source: () => this.filterParameter(), computation: () => false });
+  /** True until the tile has its height for the chosen filters. The tiles below it would move under the finger. */
+  readonly isGrowing = computed(() => !this.isDrawn() && !this.isNullData() && !this.hasFailed());
   /** True while an earlier copy of the data shows, because the server is out of reach. */
   protected readonly isCopy = signal(false);
   /** True when the data hold nothing to draw: neither rows nor a record. */
@@ -192,7 +196,7 @@ export class TileBodyComponent {
       if (load !== this.lastLoad) return;
       // After a reload that fails, the tile stays as it was.
       this.isCopy.set(false);
-      this.failure.set(messageOf(error));
+      this.fail(error);
     }
     this.isLoading.set(false);
     drawBeforePaint();
@@ -246,8 +250,13 @@ export class TileBodyComponent {
       // The next try must wait for new data.
       this.loadedRequest = null;
       this.compData.set(null);
-      this.failure.set(messageOf(error));
+      this.fail(error);
     }
+  }
+
+  private fail(error: unknown): void {
+    this.failure.set(messageOf(error));
+    this.hasFailed.set(true);
   }
 
   private createHost(): TileHost {

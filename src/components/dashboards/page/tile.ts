@@ -11,6 +11,7 @@ import {
   input,
   signal,
   untracked,
+  viewChildren,
 } from '@angular/core';
 import { plainAlert } from '../../../base/index.ts';
 import type { DashboardRow, FilterDefinition, TileDefinition } from '../../../contract/index.ts';
@@ -49,6 +50,7 @@ function noteScrollPosition(element: Element): () => void {
   selector: 'dashboard-component',
   imports: [TileBodyComponent],
   changeDetection: ChangeDetectionStrategy.OnPush,
+  host: { '[class.qv-tile-growing]': 'isGrowing()' },
   styles: `
     :host {
       display: block;
@@ -82,6 +84,8 @@ export class DashboardComponentComponent {
   private readonly links = inject(DashboardLinks);
   private readonly injector = inject(Injector);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly bodies = viewChildren(TileBodyComponent);
+  protected readonly isGrowing = computed(() => this.bodies().at(-1)?.isGrowing() ?? true);
   private readonly drillDowns = signal<OpenedTile[]>([]);
 
   /**
