@@ -5,6 +5,7 @@ import type { Conversation } from '../suite.ts';
 
 export const conversations: Conversation[] = [
   {
+    // Lists the records that the user has tagged, with their tags.
     path: 'WEBQXTRIARequestHandlerServlet',
     action: taggedEntriesAction,
     answer({ suite: { company }, session: { user } }) {

@@ -41,13 +41,16 @@ export const wizardServlet = 'RIAWizardHandlerServlet';
  * rows belong to the `PK_COL_VAL` of the request. The client always sends them, because nothing else in a whole
  * transaction tells where its rows belong.
  *
- * Settled: a client repeats a request that got no answer. The server removes new rows that are missing among the fields
- * of their form: the answer that held them was lost, so that the user has not seen them. A finish that is repeated gets
- * the first answer; nothing is added twice. If a new transaction was changed after its first finish, the server refuses
- * the second one with an error that names the saved key. A client that has worked on without an answer continues under
- * a new `EDITOR_ID` (CREATE_WIZARD_BEAN), so that late requests with the earlier id change nothing. Only if the answer
- * to a finish was lost, it continues under the earlier id, also after the app has ended: the server remembers the
- * finish.
+ * Settled: a client repeats a request that got no answer.
+ *
+ * - The server removes new rows that are missing among the fields of their form: the answer that held them was lost, so
+ *   that the user has not seen them.
+ * - A finish that is repeated gets the first answer; nothing is added twice. If a new transaction was changed after its
+ *   first finish, the server refuses the second one with an error that names the saved key.
+ * - A client that has worked on without an answer continues under a new `EDITOR_ID` (CREATE_WIZARD_BEAN), so that late
+ *   requests with the earlier id change nothing.
+ * - Only if the answer to a finish was lost, it continues under the earlier id, also after the app has ended: the
+ *   server remembers the finish.
  *
  * Processes send `post_item_change` to `WebQXTProcessServlet` (`DETAIL_DOM` instead of `DETAIL_XML`, `EDITORID`,
  * `FIELD_NAME`); the answer is that of ITEM_CHANGE.

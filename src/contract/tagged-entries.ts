@@ -8,6 +8,7 @@ export interface TaggedEntry {
   REF_ID: string;
   /** Title of the object. */
   OBJ_TITLE: string;
+  /** Describes the record to the user, by the name of its customer for instance. */
   DESCR: string;
   /** Names of its tags. */
   TAGS: string[];

@@ -88,6 +88,7 @@ export class QVAutosuggestComponent {
   private readonly autoSuggestService = inject(AutoSuggestService);
   private readonly destroyed = inject(DestroyRef);
   private readonly box = viewChild<ElementRef<HTMLInputElement>>('box');
+  /** The text in the box. */
   protected readonly chipValue = linkedSignal(() => this.qvValue());
   /** Value of the chip that the next press of Backspace removes. */
   protected readonly chipToDelete = signal('');

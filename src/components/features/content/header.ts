@@ -90,7 +90,9 @@ export class ContentHeaderComponent {
   readonly references = input.required<readonly ContentReference[]>();
   readonly onSearch = output<string>();
 
+  /** The library's documents, and the events by which its parts tell each other of changes. */
   private readonly library = inject(ContentSandbox);
+  /** The filters and the grouping that the user has chosen. */
   private readonly service = inject(ContentService);
   private readonly box = viewChild.required<ElementRef<HTMLInputElement>>('box');
   protected readonly magnify = mdiMagnify;
@@ -109,7 +111,7 @@ export class ContentHeaderComponent {
     return typed && !tags.some((tag) => tag.toLowerCase() === typed) ? tags.slice(0, 8) : [];
   });
 
-  /** Links of the library. The titles of "Show…" and "Group By…" name what the next press does. */
+  /** Entries of the library's menu. The titles of "Show…" and "Group By…" name what the next press does. */
   protected readonly default_obj_links = computed((): DashboardLink[] => [
     this.createLink('Add Document', () => void this.addDocument()),
     this.createLink('Search', () => this.box().nativeElement.focus()),

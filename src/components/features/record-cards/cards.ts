@@ -3,10 +3,10 @@ import { textIn } from '../../dashboards/engine/rows.ts';
 
 type Read = (record: DashboardRow) => string;
 
-/** A line of a card. With a label alone, the value stands at the right of it. */
+/** A line of a card: at the left a label with a text below it, at the right a text or a picture. Any may be missing. */
 export interface CardLine {
   label?: string;
-  /** Text at the left; it has a row of its own where nothing stands at the right. */
+  /** Text at the left. It has the whole width where nothing stands at the right. */
   left?: Read;
   right?: Read;
   /** Whether the right text has no emphasis. */

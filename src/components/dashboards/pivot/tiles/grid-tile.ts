@@ -16,6 +16,7 @@ const exportDelay = 2000;
 /** A tile that shows its rows as a grid. Cells of linked columns open other tiles. */
 @Directive()
 export abstract class GridTile extends ReportTile {
+  /** Class of the export button. */
   protected abstract readonly buttonClass: string;
   readonly onDrillDown = output<DrillDownEvent>();
   /** The row that was pressed; null for totals. */
@@ -28,7 +29,10 @@ export abstract class GridTile extends ReportTile {
 
   private readonly links = computed(() => columnGroups(this.reportData()).filter((group) => group.link_metadata));
 
-  /** In a grouped grid a figure belongs to its measure and to the field of its row; either may be linked. */
+  /**
+   * The link of a cell's column, which is its `hierarchy`. In a grouped grid that is the field by which the row is
+   * grouped, and `measure` the column of the figure itself: either may have the link.
+   */
   private linkOf({ type, hierarchy, measure }: CellData): TileColumnGroup | undefined {
     if (type !== 'value' || !hierarchy) return undefined;
     const names = [hierarchy, measure].map((column) => column?.uniqueName.toUpperCase());
