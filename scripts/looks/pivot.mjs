@@ -19,6 +19,7 @@ export default async function pivot(page, look) {
   await press('Done');
   await press('Done');
   const figure = page.getByRole('gridcell').filter({ hasText: /\d/ }).first();
+  // The second press on a figure opens its records.
   await figure.click();
   await figure.click();
   await page.getByRole('grid', { name: 'Records' }).waitFor();

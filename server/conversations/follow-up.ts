@@ -12,6 +12,7 @@ import { may, type Company } from '../company/index.ts';
 import { drawPicture } from '../company/pictures.ts';
 import type { Conversation } from '../suite.ts';
 
+/** What the suite does after a record was added or confirmed, for instance: it sends an e-mail or a text message. */
 interface FollowUps {
   actions: FollowUpAction[];
   /** Actions by the reference of the request that has added them. A request that comes again changes its action. */
@@ -22,6 +23,7 @@ const stores = new WeakMap<Company, FollowUps>();
 function followUpsOf(company: Company): FollowUps {
   let followUps = stores.get(company);
   if (!followUps) {
+    // The events are the keys of `followUpEvents`.
     const line = (OBJ_NAME: string, LINE_NO: string, DESCR: string, EVENT: string, EMAIL_FORMAT = '') => ({
       OBJ_NAME,
       LINE_NO,

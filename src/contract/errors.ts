@@ -100,6 +100,7 @@ function readMarkup(text: string): ServerError[] {
     } else if (name === 'error' && slash) endError();
     else if (name === 'error' && !error) {
       const values = readAttributes(attributes);
+      // Outside a list, an element without an id is a record's column that has the same name.
       if (!isInList && values.id === undefined) continue;
       error = { attributes: values, parts: [], ownText: '' };
       if (!isOpen) endError();

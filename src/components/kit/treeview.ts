@@ -27,6 +27,7 @@ export interface TreeItem {
 
 /** Template of the items, and the columns with their values: `{ value: 'emp_code', template: '<b>{{NAME}}</b>' }`. */
 export interface TreeLayout {
+  /** Column with the values of the items. If it names several, with commas, `onSelect` tells those of the first one. */
   value?: string;
   template?: string;
   /** Column that names the parent of a row by the parent's value. */

@@ -44,6 +44,7 @@ export interface YesNoOwner {
 export function yesNoRow(owner: YesNoOwner, text: string, key: string, panel: HTMLElement): HTMLElement {
   const button = h('button', { type: 'button', role: 'switch', class: 'switch-track', 'aria-label': text });
   const show = (value: string | undefined) => {
+    // The panel's state is given from outside: "0" is Yes, "1" is No. A new record's row gets it at the first press.
     const state = value === 'Yes' || value === 'No' ? value : undefined;
     if (state) panel.dataset.state = state === 'Yes' ? '0' : '1';
     button.setAttribute('aria-checked', String(value !== 'No'));

@@ -16,7 +16,7 @@ export interface ChartData {
 
 const isFigure = (row: DashboardRow, column: string): boolean => !Number.isNaN(readFigure(valueIn(row, column)));
 
-/** Types of charts that read columns with fixed names. */
+/** Types of charts that read columns with fixed names. They draw whole numbers, all others also decimals. */
 const panelCharts: Record<string, { chartType: string; label: string; value: string }> = {
   POLAR_AREA: { chartType: 'polarArea', label: 'LABEL', value: 'DATA' },
   CUSTOM_DOUGHNUT_CHART: { chartType: 'doughnut', label: 'DESCR', value: 'CNT' },
