@@ -7,8 +7,8 @@ export const startGroup: Rolldown.CodeSplittingGroup = {
   name: 'core',
   tags: ['$initial'],
   // The component bundle has a start of its own. What only that one needs at once is left out: dates, expressions
-  // and their packages, for instance. The start pages themselves stay apart: in a shared file, each of them would start the app
-  // for the other one as well.
+  // and their packages, for instance. The start pages themselves stay apart: in a shared file, each of them would start
+  // the app for the other one as well.
   test: (id) =>
     !/pages.\w+\.(html|ts)|src.components|base.(dates|expressions)|node_modules.(@|date-fns|jsep|rxjs|tslib)/.test(id),
   includeDependenciesRecursively: false,

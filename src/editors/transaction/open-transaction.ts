@@ -38,8 +38,8 @@ const writeDelay = 700;
  * Steps of the user, such as `mainForms.next()` or `rows.save()`, resolve to false if they fail. The user has then seen
  * the reason, and the entered texts are still there.
  *
- * `offline` is the transaction as the device saves it; null if the device may not save it. `start.waiting` is the copy on
- * the device that it was opened from. `server.device` answers steps while the server can't be reached.
+ * `offline` is the transaction as the device saves it; null if the device may not save it. `start.waiting` is the copy
+ * on the device that it was opened from. `server.device` answers steps while the server can't be reached.
  */
 export class OpenTransaction extends TransactionState {
   /** Whether the transaction waits until its user has signed in again. */
