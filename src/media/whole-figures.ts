@@ -1,42 +1,61 @@
 /** Selector of the cells with figures, in the tables of reports and of the component bundle. */
 const figures = ":is(.qv-number, .qv-figure, .report-number, [class*='-Right'], .qv-sell-name ~ *)";
 
-/** Free space before and behind the figure of a cell, in pixels. */
-const [spaceBefore, spaceBehind] = [6, 2];
-
 let boxes = 0;
 
-/**
- * Returns the places of the columns that an edge of the box cuts, counted from 1, and the width of the columns at the
- * left that stay.
- */
-function measureColumns(box: HTMLElement, table: HTMLTableElement): { cutColumns: number[]; fixedWidth: number } {
+/** Left and right end of the figure in a cell. */
+function endsOf(cell: Element): { left: number; right: number } {
+  let part = cell;
+  for (let inner = part.firstElementChild; inner?.textContent.trim() === part.textContent.trim();)
+    [part, inner] = [inner, inner.firstElementChild];
+  if (!(part instanceof HTMLInputElement)) {
+    const range = document.createRange();
+    range.selectNodeContents(part);
+    return range.getBoundingClientRect();
+  }
+  // The browser does not tell the width of a text in a field. No digit is wider than 0.7 of its height.
+  const { right } = part.getBoundingClientRect();
+  return { left: right - 6 - 0.7 * parseFloat(getComputedStyle(part).fontSize) * part.value.length, right };
+}
+
+interface Columns {
+  /** Places of the columns that an edge of the box cuts, counted from 1. */
+  cut: number[];
+  /** Those of them in which it cuts a figure. */
+  hidden: number[];
+  /** Width of the columns at the left that stay. */
+  fixedWidth: number;
+}
+
+function measureColumns(box: HTMLElement, table: HTMLTableElement): Columns {
   const parts = [...table.tBodies, table.tFoot, table.tHead];
   const rows = parts.map((part) => part?.rows[0]);
   const cells = [...(rows.find((row) => row && [...row.cells].every(({ colSpan }) => colSpan === 1))?.cells ?? [])];
   const boxStart = box.getBoundingClientRect().left + box.clientLeft;
   let start = boxStart;
   let end = start + box.clientWidth;
-  const columns = cells.map((cell) => {
+  const columns = cells.map((cell, index) => {
     const { left, right } = cell.getBoundingClientRect();
     const style = getComputedStyle(cell);
     const staysLeft = style.position === 'sticky' && style.left !== 'auto';
     const staysRight = style.position === 'sticky' && style.right !== 'auto';
     if (staysLeft) start = Math.max(start, right);
     if (staysRight) end = Math.min(end, left);
-    return { left, right, stays: staysLeft || staysRight, isAtEnd: /end|right/.test(style.textAlign) };
+    // The first column stays in all these tables, but a row that was just drawn may not say so yet.
+    return { place: index + 1, left, right, stays: staysLeft || staysRight || index === 0 };
   });
-  const isCut = ({ left, right, stays, isAtEnd }: (typeof columns)[number]) => {
-    if (stays) return false;
-    const [isLeftCut, isRightCut] = [left < start - spaceBefore, right > end + spaceBehind];
-    // A column that is wider than the box shows its figures when their end of it can be seen.
-    if (right - left > end - start) return isAtEnd ? isRightCut : isLeftCut;
-    return isLeftCut || isRightCut;
+  const cut = columns
+    .filter(({ left, right, stays }) => !stays && right > start && left < end && (left < start - 1 || right > end + 1))
+    .map(({ place }) => place);
+  const cutsFigure = (cell: Element) => {
+    const { left, right } = endsOf(cell);
+    // The last pixels of the box fade.
+    return right > left && (left < start || right > end - 6);
   };
-  return {
-    cutColumns: columns.flatMap((column, index) => (isCut(column) ? index + 1 : [])),
-    fixedWidth: start - boxStart,
-  };
+  const hidden = cut.filter((place) =>
+    [...table.querySelectorAll(`td:nth-child(${place})${figures}`)].some(cutsFigure),
+  );
+  return { cut, hidden, fixedWidth: start - boxStart };
 }
 
 /**
@@ -48,14 +67,14 @@ export function keepFiguresWhole(box: HTMLElement): void {
   const name = `box${++boxes}`;
   const style = document.createElement('style');
   let hidden = '';
-  let cutColumns: number[] = [];
+  let cut: number[] = [];
   const update = () => {
     const table = box.querySelector('table');
     if (!table || !box.clientWidth) return;
     const columns = measureColumns(box, table);
-    ({ cutColumns } = columns);
+    ({ cut } = columns);
     box.style.scrollPaddingLeft = `${columns.fixedWidth}px`;
-    const cells = cutColumns.map(
+    const cells = columns.hidden.map(
       (column) => `[data-figures=${name}] td:nth-child(${column}):not(:focus-within)${figures}`,
     );
     const rules = cells
@@ -79,7 +98,8 @@ export function keepFiguresWhole(box: HTMLElement): void {
   let isWaiting = false;
   const readPlace = () => {
     isWaiting = false;
-    if (box.scrollLeft !== scrollLeft) update();
+    // Rows that scroll into sight may have longer figures.
+    if (cut.length || box.scrollLeft !== scrollLeft) update();
     ({ scrollLeft } = box);
   };
   const followScroll = () => {
@@ -93,6 +113,10 @@ export function keepFiguresWhole(box: HTMLElement): void {
     const cell = (target as Element).closest('td');
     if (!cell) return;
     update();
-    if (cutColumns.includes(cell.cellIndex + 1)) cell.scrollIntoView({ block: 'nearest', inline: 'start' });
+    const firstCut = cut.find((place) => place <= cell.cellIndex + 1);
+    if (!firstCut) return;
+    // A column before the cell that is cut makes room for the next one, so that no cells without figures stand there.
+    const first = cell.closest('tr')!.cells[Math.min(firstCut, cell.cellIndex)]!;
+    first.scrollIntoView({ block: 'nearest', inline: 'start' });
   });
 }
