@@ -72,7 +72,10 @@ export abstract class FigureForm<Grid extends PlanningGrid, Criteria extends Rec
       return { id, label: this.titles()[id], value, fault: this.missing()[id] ?? '' };
     }),
   );
+  private isOpening = false;
   private isSaving = false;
+  /** Ends when the first values of the form are there, or could not be loaded. */
+  private defaults = Promise.resolve();
 
   constructor(
     private readonly object: typeof planObject | typeof stockObject,
@@ -118,7 +121,10 @@ export abstract class FigureForm<Grid extends PlanningGrid, Criteria extends Rec
   /** Opens a grid with unsaved figures by the criteria that it was loaded with. */
   abstract openUnsaved(criteria: Record<string, string>): Promise<void>;
 
-  async loadDefaults(): Promise<void> {
+  loadDefaults(): Promise<void> {
+    return (this.defaults = this.fillIn());
+  }
+  private async fillIn(): Promise<void> {
     this.isLoading.set(true);
     this.loadFailure.set('');
     try {
@@ -170,12 +176,15 @@ export abstract class FigureForm<Grid extends PlanningGrid, Criteria extends Rec
 
   /** Shows the grid that the server answers. False when it refuses or fails: then the form stays as it is. */
   protected async openGrid(loadGrid: () => Promise<Grid>, showGrid: (grid: Grid) => void): Promise<boolean> {
-    if (this.isLoading()) return false;
-    this.isLoading.set(true);
+    if (this.isOpening) return false;
+    this.isOpening = true;
     this.failure.set('');
     this.savedMessage.set('');
     try {
       const grid = await whileBusy(async () => {
+        // The first values may come after the press on a grid with unsaved figures. They would replace its criteria.
+        await this.defaults;
+        this.isLoading.set(true);
         await this.sheet.load();
         return loadGrid();
       });
@@ -188,6 +197,7 @@ export abstract class FigureForm<Grid extends PlanningGrid, Criteria extends Rec
       this.failure.set(messageOf(error));
       return false;
     } finally {
+      this.isOpening = false;
       this.isLoading.set(false);
     }
   }

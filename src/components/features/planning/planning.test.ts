@@ -50,6 +50,8 @@ test('a plan survives a lost connection and the end of the page, and is submitte
   await press('Save');
   await says(/stay on this device/);
   suite.network = true;
+  // The stored figures are there before the form has its first values.
+  suite.try('delay', { match: 'ITEM_DEFAULT', milliseconds: 1500 });
   const secondPage = await open(SalesPlanningComponent);
   await press(/^Port Ellery, East, /);
   await expect.element(cell('Sell-out: Ivy Lane Grocers: Rice')).toHaveValue('500');
