@@ -109,7 +109,7 @@ export const rows: BenchRow[] = [
   },
   {
     name: 'Longest frame while swiping through months and weeks of 1,000 entries',
-    limit: 50,
+    limit: 34,
     unit: 'ms',
     slowdown: 4,
     figure: longestFrame,

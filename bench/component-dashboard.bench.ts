@@ -119,7 +119,7 @@ export const rows: BenchRow[] = [
   { name: 'Memory that a dashboard keeps when it is closed', limit: 10, unit: 'KB', figure: growth },
   {
     name: 'Longest frame while a table of 5,000 rows scrolls',
-    limit: 50,
+    limit: 34,
     unit: 'ms',
     figure: scrolling,
   },

@@ -126,5 +126,5 @@ export const rows: BenchRow[] = [
     baseline: drawCharts,
     tidy,
   },
-  { name: 'Memory that a report keeps when it is closed', limit: 20, unit: 'KB', figure: growth },
+  { name: 'Memory that a report keeps when it is closed', limit: 10, unit: 'KB', figure: growth },
 ];

@@ -110,7 +110,7 @@ export const rows: BenchRow[] = [
     baseline: drawFirstPage,
     tidy: () => place.replaceChildren(),
   },
-  { name: 'Memory that a document keeps when it is closed', limit: 10, unit: 'KB', figure: memoryKept },
+  { name: 'Memory that a document keeps when it is closed', limit: 8, unit: 'KB', figure: memoryKept },
   {
     name: '20 files of 500 KB to the server, beside plain requests',
     limit: 1.3,

@@ -17,7 +17,7 @@ async function openAndClose(): Promise<void> {
 export const rows: BenchRow[] = [
   {
     name: 'Memory that an editor keeps when it is closed',
-    limit: 10,
+    limit: 5,
     unit: 'KB',
     async figure() {
       const suite = startSuite();

@@ -54,7 +54,8 @@ let steps: ReturnType<typeof countSteps> | undefined;
 
 export const rows: BenchRow[] = (['Next', 'Done', 'Finish'] as const).map((step) => ({
   name: `XML documents parsed for ${step} of an offline-enabled order`,
-  limit: 1,
+  // The answer to a save is short, and is read three times.
+  limit: step === 'Finish' ? 3 : 1,
   unit: 'documents',
   figure: async () => (await (steps ??= countSteps()))[step],
 }));

@@ -105,7 +105,7 @@ export const rows: BenchRow[] = [
   },
   {
     name: 'Tap on the item field of a second line: 100,000 items against 1,000',
-    limit: 2,
+    limit: 1.7,
     unit: 'times',
     async figure() {
       const few = await timeLookup(1000);

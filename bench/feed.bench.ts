@@ -102,12 +102,12 @@ async function memoryKept(): Promise<number> {
 export const rows: BenchRow[] = [
   {
     name: 'A feed of 1,000 rows, beside the same finished markup set at once',
-    limit: 1.5,
+    limit: 0.15,
     prepare,
     ours: drawFeed,
     baseline: setMarkup,
     tidy: () => place.replaceChildren(),
   },
-  { name: 'Longest frame while scrolling 5,000 rows', limit: 50, unit: 'ms', slowdown: 4, figure: longestFrame },
-  { name: 'Memory that a feed keeps when it is closed', limit: 10, unit: 'KB', figure: memoryKept },
+  { name: 'Longest frame while scrolling 5,000 rows', limit: 34, unit: 'ms', slowdown: 4, figure: longestFrame },
+  { name: 'Memory that a feed keeps when it is closed', limit: 6, unit: 'KB', figure: memoryKept },
 ];

@@ -50,7 +50,7 @@ export const rows: BenchRow[] = [
   },
   {
     name: 'A list of 5,000 options opens',
-    limit: 100,
+    limit: 60,
     unit: 'ms',
     slowdown: 4,
     figure() {

@@ -91,7 +91,7 @@ async function typing(): Promise<number> {
 export const rows: BenchRow[] = [
   {
     name: 'Longest frame while figures are typed into a grid of 200 products and 12 columns',
-    limit: 50,
+    limit: 34,
     unit: 'ms',
     slowdown: 4,
     figure: typing,

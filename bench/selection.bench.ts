@@ -90,11 +90,11 @@ async function longestFrame(): Promise<number> {
 export const rows: BenchRow[] = [
   {
     name: 'A list of 1,000 rows to fill in, with three fields each, beside the same finished markup set at once',
-    limit: 1.5,
+    limit: 0.4,
     prepare,
     ours: () => draw().element.offsetHeight,
     baseline: () => (place.innerHTML = markup) && place.scrollHeight,
     tidy: () => place.replaceChildren(),
   },
-  { name: 'Longest frame while typing into its rows', limit: 50, unit: 'ms', slowdown: 4, figure: longestFrame },
+  { name: 'Longest frame while typing into its rows', limit: 34, unit: 'ms', slowdown: 4, figure: longestFrame },
 ];

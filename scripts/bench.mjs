@@ -74,7 +74,7 @@ async function startRows(browser, address) {
     await context.close();
   }
   return [
-    { name: 'Files until the sign-in form', ours: files, limit: 15, unit: '' },
+    { name: 'Files until the sign-in form', ours: files, limit: 13, unit: '' },
     { name: 'JavaScript until the sign-in form, compressed', ours: sizes.js / 1024, limit: 75, unit: 'KB' },
     { name: 'Style sheets until the sign-in form, compressed', ours: sizes.css / 1024, limit: 60, unit: 'KB' },
     {

@@ -121,6 +121,8 @@ export function readFinishAnswer(text: string): FinishAnswer {
 /** Whether the answer to a finish only says "Success", alone or in an element, without the saved data. */
 export function isBareSuccess(text: string): boolean {
   const isSuccess = (word: string | null) => /^\s*"?success"?\s*$/i.test(word ?? '');
+  // Saved data is long, and seldom has the word.
+  if (!/success/i.test(text)) return false;
   if (!text.trimStart().startsWith('<')) return isSuccess(text);
   try {
     const elements = [...parseXml(text).getElementsByTagName('*')];
