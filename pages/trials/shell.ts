@@ -102,7 +102,7 @@ function handOver(texts: NativeHandOver): [entry: string] {
   return ['openNativeApplication'];
 }
 
-/** What the shell may call: each a function of the app's window, with its arguments. */
+/** Calls of the shell, by the names of their buttons: each a function of the app's window, with its arguments. */
 const calls: Record<string, () => [entry: string, ...args: unknown[]]> = {
   Open: () => ['openTransactionGWT', 'ID9', objName.value, objType.value, title],
   'Open by name': () => ['openMenuObject', objName.value],

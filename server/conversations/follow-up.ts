@@ -12,7 +12,7 @@ import { may, type Company } from '../company/index.ts';
 import { drawPicture } from '../company/pictures.ts';
 import type { Conversation } from '../suite.ts';
 
-/** What the suite does after a record was added or confirmed, for instance: it sends an e-mail or a text message. */
+/** Follow-up actions, which the suite runs after a record was added or confirmed: it sends an e-mail, for instance. */
 interface FollowUps {
   actions: FollowUpAction[];
   /** Actions by the reference of the request that has added them. A request that comes again changes its action. */

@@ -91,7 +91,7 @@ export interface IntentRequest {
   IS_BROWSER: boolean;
 }
 
-/** What the assistant answers to a sentence or an intent. */
+/** The assistant's answer to a sentence or an intent. */
 export interface IntentResponse {
   identity: string;
   /** Words or markup, or rows for the template. */

@@ -33,7 +33,7 @@ export interface TerritoryEntry {
   planning_status: PlanStatus;
 }
 
-/** What the form for a sales plan begins with: the user's own territory, and the period. */
+/** First values of the form for a sales plan: the user's own territory, and the period. */
 export interface PlanDefaults extends Omit<TerritoryEntry, 'planning_status'> {
   /** The period: "202701", and its name. */
   prd_code: string;
@@ -44,7 +44,7 @@ export interface PlanDefaults extends Omit<TerritoryEntry, 'planning_status'> {
   subordinates: TerritoryEntry[];
 }
 
-/** What the form for the stock of a party begins with. */
+/** First values of the form for the stock of a party. */
 export interface StockDefaults {
   prd_code: string;
   prd_code_descr: string;

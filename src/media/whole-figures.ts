@@ -21,7 +21,7 @@ function endsOf(cell: Element): { left: number; right: number } {
 interface Columns {
   /** Places of the columns that an edge of the box cuts, counted from 1. */
   cut: number[];
-  /** Those of them in which it cuts a figure. */
+  /** Places of the cut columns in which the edge cuts a figure. */
   hidden: number[];
   /** Width of the columns at the left that stay. */
   fixedWidth: number;

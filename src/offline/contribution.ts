@@ -22,7 +22,7 @@ export function contribute(): void {
   VeltoGlobal.getInstance().events.on('sessionChanged', (signedIn) => signedIn && logFailure(beginSession()));
   // While an editor had the transaction open, no sync could send it.
   offlineNews.on('released', () => logFailure(sendWaiting()));
-  // What was just saved is sent in the background if its own screen fails to.
+  // A transaction that was just saved is sent in the background if its own screen has not sent it.
   offlineNews.on('changed', () => logFailure(load().then((offline) => offline.sendSavedLater())));
   // Refused files count together with refused transactions.
   offlineNews.on('files', () => logFailure(load().then((offline) => offline.updateWaitingLists())));

@@ -6,7 +6,7 @@ import type { PluginOptions } from './options.ts';
 export const pluginScreens = ['ADD', 'EDIT', 'VIEW'] as const;
 export type VeltoPluginUI = (typeof pluginScreens)[number];
 
-/** What has happened to a document. With "NONE", only its details have changed. */
+/** Kinds of changes to a document. With "NONE", only its details have changed. */
 export const actions = ['ADD', 'REPLACE', 'DELETE', 'NONE'] as const;
 export type Action = (typeof actions)[number];
 

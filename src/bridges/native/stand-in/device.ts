@@ -65,7 +65,7 @@ const secrets = () =>
     keepsSecrets ? (JSON.parse(localStorage.getItem(secretsKey) ?? '[]') as [string, string][]) : [],
   ));
 
-/** What a browser answers in place of services that only a phone has, by service and action. */
+/** Answers of a browser in place of the services that only a phone has, by service and action. */
 export const deviceServices: StandInServices = {
   Device: {
     getDeviceInfo: () => ({

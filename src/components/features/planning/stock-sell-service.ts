@@ -21,7 +21,7 @@ import { askForChange, askForJson, isOutOfReach, throwIfRefused } from '../../co
 type Criteria = Record<string, unknown>;
 type FormObject = typeof planObject | typeof stockObject;
 
-/** What `ask` takes. Copies of answers are named after it. */
+/** A question to the suite. The copy of its answer is named after it. */
 type Question = [action: string, object: FormObject, parameters: Record<string, string>];
 
 function copyKeyOf(...[action, object, parameters]: Question): string {
