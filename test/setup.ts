@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, vi } from 'vitest';
+import { doubleTap } from '../src/kit/double-tap.ts';
 
 // Test files that run one after another in the same browser find what the one before has stored.
 localStorage.clear();
@@ -23,3 +24,9 @@ beforeEach(() => {
 afterEach(() => {
   vi.restoreAllMocks();
 });
+
+// The app ignores the second click of a double tap. The first click of a test would count as one if it came soon after
+// the last click of the test before, at the same place.
+let lastClick = -Infinity;
+addEventListener('click', ({ timeStamp }) => (lastClick = timeStamp), true);
+beforeEach(() => new Promise((done) => setTimeout(done, lastClick + doubleTap - performance.now())));

@@ -30,7 +30,6 @@ async function open(parameters = {}): Promise<void> {
   await show(VXQAssistantComponent, { pluginMetadata: configOf('one', parameters) });
   await expect.element(page.getByText('What can I do for you?')).toBeVisible();
 }
-/** Sends a sentence by keyboard. A click soon after one of the test before would count as half of a double tap. */
 async function say(text: string): Promise<void> {
   await page.getByRole('textbox', { name: 'Message' }).fill(text);
   await userEvent.keyboard('{Enter}');
