@@ -16,7 +16,7 @@ const layout = { value: 'CODE, BOSS', parent: 'BOSS', template: '<b>{{CODE}}</b>
 test('rows stand under those that they name, and none is lost', () => {
   const namesOf = (items: TreeItem[] = []): unknown[] =>
     items.map(({ text, children }) => [text, ...namesOf(children)]);
-  expect(namesOf(treeOf(rows, { ...layout, value: 'CODE' }))).toEqual([
+  expect(namesOf(treeOf(rows, layout))).toEqual([
     ['Maya', ['Lena', ['Tom']], ['Omar']],
     ['Ben', ['Ann']],
   ]);
@@ -24,7 +24,7 @@ test('rows stand under those that they name, and none is lost', () => {
 
 test('a parent and its children are checked together, and the leaves are told', async () => {
   const onSelect = vi.fn();
-  const items = treeOf(rows, { ...layout, value: 'CODE' });
+  const items = treeOf(rows, layout);
   await show(QVTreeviewComponent, { items, layout, itemTemplate: 'right-expand', selectedValues: ['O'], onSelect });
   const item = (name: string) => page.getByRole('treeitem', { name: new RegExp(`^${name}\\b`) });
   const stateOf = (name: string) => item(name).element().ariaChecked;

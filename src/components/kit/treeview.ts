@@ -27,7 +27,7 @@ export interface TreeItem {
 
 /** Template of the items, and the columns with their values: `{ value: 'emp_code', template: '<b>{{NAME}}</b>' }`. */
 export interface TreeLayout {
-  /** Column with the values of the items. If it names several, with commas, `onSelect` tells those of the first one. */
+  /** Column with the values of the items. If it names several, with commas, the first one counts. */
   value?: string;
   template?: string;
   /** Column that names the parent of a row by the parent's value. */
@@ -38,9 +38,13 @@ const defaultTemplate = `<div class="avatar-text-content">
   <span class="avatar-text">{{empname}}</span> <span class="avatar-sub-text">{{designation}}</span>
 </div>`;
 
+/** The column with the values of the items. Without a layout, the rows are employees. */
+export const valueColumnOf = (layout?: TreeLayout): string => layout?.value?.split(',')[0]?.trim() || 'emp_code';
+
 /** Makes a tree of rows: each stands under the row that its parent column names. */
 export function treeOf(rows: readonly (Record<string, unknown> & { id: string })[], layout: TreeLayout): TreeItem[] {
-  const { value = '', parent = '' } = layout;
+  const { parent = '' } = layout;
+  const value = valueColumnOf(layout);
   const items = new Map(
     rows.map((row) => [String(row[value] ?? row.id), { text: row.id, itemData: row, children: [] }]),
   );
@@ -168,7 +172,7 @@ export class QVTreeviewComponent {
   protected readonly icons = { open: mdiChevronDown, closed: mdiChevronRight };
   protected readonly childrenOf = childrenOf;
   private readonly tree = viewChild.required<MatTree<TreeItem>>('tree');
-  private readonly valueField = computed(() => this.layout()?.value?.split(',')[0]?.trim() || 'emp_code');
+  private readonly valueField = computed(() => valueColumnOf(this.layout()));
   protected readonly isLeft = computed(
     () => this.itemTemplate() === 'left-expand' || this.expansioIconPos() === 'left',
   );

@@ -85,7 +85,7 @@ test('a manager is chosen together with all his people, not only with those that
   await show(PophelpPickerComponent, {
     request: { OBJ_NAME: 'sales_team', FIELD_NAME: 'report_to' },
     layoutTemplName: 'datatree',
-    layout: { value: 'user_id', parent: 'report_to' },
+    layout: { value: 'user_id, emp_name', parent: 'report_to' },
     showSearch: true,
     onSelectPophelpDetails,
   });

@@ -20,7 +20,14 @@ import { isBrowserPage } from '../core/page.ts';
 import { textScale } from '../core/text-size.ts';
 import { QVCheckboxComponent } from '../kit/selection.ts';
 import { QVClearInputComponent } from '../kit/texts.ts';
-import { leavesOf, QVTreeviewComponent, treeOf, type TreeItem, type TreeLayout } from '../kit/treeview.ts';
+import {
+  leavesOf,
+  QVTreeviewComponent,
+  treeOf,
+  valueColumnOf,
+  type TreeItem,
+  type TreeLayout,
+} from '../kit/treeview.ts';
 import { fillTemplate, keyOf, keysOf, nameOf, PophelpService, type LookupRow } from './pophelp-service.ts';
 
 /** A row that has a template. */
@@ -121,7 +128,7 @@ export class PophelpPickerComponent {
   });
   protected readonly treeItems = computed(() => treeOf(this.listed(), this.treeLayout()));
   protected readonly treeValues = computed(() => this.selPophelpDetails().map(this.treeValueOf));
-  private readonly treeValueOf = (row: LookupRow) => row[this.treeLayout().value ?? ''] ?? row.id;
+  private readonly treeValueOf = (row: LookupRow) => row[valueColumnOf(this.treeLayout())] ?? row.id;
   protected readonly isAllChecked = computed(
     () => this.listed().length > 0 && this.listed().every((row) => this.isChosen(row)),
   );
