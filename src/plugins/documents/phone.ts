@@ -1,6 +1,6 @@
 import { messageOf } from '../../base/index.ts';
 import type { DocumentEntry } from '../../contract/index.ts';
-import { readNewDocument } from '../core/index.ts';
+import { extensionOf, readNewDocument } from '../core/index.ts';
 import type { RecordDocuments } from './record-documents.ts';
 
 /** Reads a message about a new document: its XML, followed by "~NAME~TYPE". */
@@ -9,7 +9,7 @@ function readPhoneDocument(text: string): DocumentEntry {
   // The name of a file may hold a "~", too.
   const [, name = '', docType = ''] = /^~(.*)~([^~]*)$/.exec(text.slice(end).trim()) ?? [];
   const document = readNewDocument(text.slice(0, end));
-  return { ...document, name, fileType: name.slice(name.lastIndexOf('.') + 1), docType };
+  return { ...document, name, fileType: extensionOf(name), docType };
 }
 
 /** The user's phone, by which he can take a picture while he works at a computer. */

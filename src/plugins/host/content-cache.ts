@@ -3,7 +3,7 @@ import { deviceFolders, nativeShell } from '../../bridges/index.ts';
 import { blankDocument, documentDatePattern, type DocumentEntry } from '../../contract/index.ts';
 import { getHostUrl } from '../../net/index.ts';
 import { VeltoIDBCache, VeltoStorageIndexedDB, type ContentRecord } from '../../storage/index.ts';
-import type { SentDetails, PickedFile, RecordIds, WaitingFiles } from '../core/index.ts';
+import { extensionOf, type SentDetails, type PickedFile, type RecordIds, type WaitingFiles } from '../core/index.ts';
 import { addedPrefix, isLocalId, uploadIdOf } from '../core/uploads.ts';
 import { sentFiles } from './sent-files.ts';
 
@@ -109,7 +109,7 @@ export class ContentCache implements WaitingFiles {
       full_path: path,
       file_name: path.slice(path.lastIndexOf('/') + 1),
       org_file_name: name,
-      file_type: name.slice(name.lastIndexOf('.') + 1),
+      file_type: extensionOf(name),
       // All records of this database have this value.
       source_type: 'L',
       obj_name: '',
