@@ -67,7 +67,9 @@ import type { CardLine } from './cards.ts';
             </td>
             @if (line.picture) {
               <td>
-                <qv-picture alt="Email" [src]="textIn(record(), line.picture)"><qv-icon [path]="person" /></qv-picture>
+                <qv-picture [alt]="line.pictureText ?? ''" [src]="textIn(record(), line.picture)">
+                  <qv-icon [path]="person" />
+                </qv-picture>
               </td>
             } @else if (line.right) {
               <td>

@@ -13,6 +13,8 @@ export interface CardLine {
   isPlain?: (record: DashboardRow) => boolean;
   /** Column with the path of a picture, which stands at the right. */
   picture?: string;
+  /** Alternative text of the picture; empty where the text beside it says enough. */
+  pictureText?: string;
   /** True for a line that is left out when it is empty. */
   isOptional?: boolean;
   isWarning?: boolean;
@@ -73,7 +75,8 @@ export const cards: Record<MasterRecordKind, CardLine[]> = {
       isWarning: true,
       left: (record) => (column('BLACK_LISTED')(record).toUpperCase() === 'Y' ? 'BLACK LISTED' : ''),
     },
-    { left: column('CUST_NAME'), picture: 'img_path' },
+    // The suite has settled this alternative text.
+    { left: column('CUST_NAME'), picture: 'img_path', pictureText: 'Email' },
     {
       left: column('CONTACT_NAME'),
       right: (record) => `RANK # ${rankOf(record) || '---'}`,
