@@ -50,8 +50,8 @@ function requestOf({ object, field, values, request }: LookupQuestion): LookupRe
 }
 
 /** Rows of a look-up, for suggestions. */
-export const loadLookup = (question: LookupQuestion): Promise<LookupRow[]> =>
-  currentApplication().injector.get(PophelpService).load(requestOf(question), question.typed);
+export const loadLookup = (question: LookupQuestion, signal?: AbortSignal): Promise<LookupRow[]> =>
+  currentApplication().injector.get(PophelpService).load(requestOf(question), question.typed, false, signal);
 
 /** Lets the user choose from a look-up, in a window over the page. Null when he closes it without a choice. */
 export async function openLookup(question: LookupQuestion & LookupView): Promise<LookupAnswer | null> {

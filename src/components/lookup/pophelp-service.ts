@@ -34,7 +34,7 @@ function readCopy(key: string): Copy | null {
 /** Reads the rows of look-ups, and keeps them for the next time. */
 @Injectable({ providedIn: 'root' })
 export class PophelpService {
-  async load(request: LookupRequest, typed = '', refresh = false): Promise<LookupRow[]> {
+  async load(request: LookupRequest, typed = '', refresh = false, signal?: AbortSignal): Promise<LookupRow[]> {
     const { OBJ_NAME, FIELD_NAME, EDITOR_ID: _, ...form } = request;
     const key = `${userName()}_${OBJ_NAME}.${FIELD_NAME}_${typed}`;
     const about = JSON.stringify(form);
@@ -43,7 +43,7 @@ export class PophelpService {
     if (copy !== undefined && !refresh && loadedLookups().has(key + about)) return readLookupRows(copy);
     const parameters = lookupSearch(request, typed);
     try {
-      const text = await page.askSuite({ servlet: wizardServlet, parameters, quiet: true });
+      const text = await page.askSuite({ servlet: wizardServlet, parameters, quiet: true, signal });
       const rows = readLookupRows(text);
       componentCopies.put(key, JSON.stringify({ about, text } satisfies Copy));
       loadedLookups().add(key + about);

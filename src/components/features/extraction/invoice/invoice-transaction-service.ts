@@ -14,16 +14,16 @@ import type { ShownDocument } from '../documents/shown-document.ts';
 @Injectable({ providedIn: 'root' })
 export class InvoiceTransactionService {
   /** Returns the address of the extraction service. Empty if the company has none. */
-  async getExtractionServiceConfiguration(): Promise<string> {
+  async getExtractionServiceConfiguration(signal?: AbortSignal): Promise<string> {
     const parameters = { ACTION: 'GET_EXTRACTION_SERVICE' };
-    return (await page.askSuite({ servlet: extractionServlet, parameters, quiet: true })).trim();
+    return (await page.askSuite({ servlet: extractionServlet, parameters, quiet: true, signal })).trim();
   }
 
   /** Extracts the values of a document. With an object name, they are named after the columns of that object. */
-  async extract({ id }: ShownDocument, objName = ''): Promise<ExtractedData> {
-    const servlet = await this.getExtractionServiceConfiguration();
+  async extract({ id }: ShownDocument, objName = '', signal?: AbortSignal): Promise<ExtractedData> {
+    const servlet = await this.getExtractionServiceConfiguration(signal);
     if (!servlet) throw new Error('There is no service that reads documents. Please enter the values yourself.');
-    const text = await page.askSuite({ servlet, parameters: { DOC_ID: id, OBJ_NAME: objName }, quiet: true });
+    const text = await page.askSuite({ servlet, parameters: { DOC_ID: id, OBJ_NAME: objName }, quiet: true, signal });
     try {
       return readExtractedData(text);
     } catch {

@@ -1,7 +1,8 @@
-import { Injectable } from '@angular/core';
+import { inject, Injectable } from '@angular/core';
 import type { PophelpMetadata, RowValues } from '../../../../contract/index.ts';
 import { loadLookup, openLookup } from '../../../lookup/open-lookup.ts';
 import { keyOf, nameOf } from '../../../lookup/pophelp-service.ts';
+import { EditorRequestService } from './editor-request-service.ts';
 
 /** The settings with which the editor was opened. All are texts. */
 export interface EditorData {
@@ -23,6 +24,7 @@ export interface EditorData {
 /** Looks records up for the order editor's fields. */
 @Injectable()
 export class EditorPophelpService {
+  private readonly requests = inject(EditorRequestService);
   compData!: EditorData;
   /** Fields that have a look-up, with its definition. */
   pophelpDataList: readonly PophelpMetadata[] = [];
@@ -63,7 +65,7 @@ export class EditorPophelpService {
    */
   async findTyped(fieldName: string, typed: string, title: string, paramData: RowValues): Promise<string | null> {
     const lookup = this.lookupOf(fieldName, typed, paramData);
-    const rows = await loadLookup(lookup);
+    const rows = await this.requests.untilStopped((signal) => loadLookup(lookup, signal));
     const lowerText = typed.trim().toLowerCase();
     const exact = rows.find(({ id }) => keyOf(id).toLowerCase() === lowerText);
     const named = rows.filter(({ id }) => nameOf(id).toLowerCase() === lowerText);

@@ -51,6 +51,11 @@ export class Refusal extends Error {
   }
 }
 
+/** The error of a request for which the user no longer waits. */
+export class StoppedWaiting extends Error {
+  override message = 'The server has not answered yet. Please try again in a moment.';
+}
+
 /** Returns the errors that an answer reports. Empty if the request has failed in another way. */
 const errorsOf = (error: unknown): ServerError[] =>
   error instanceof SuiteFailure && error.reason === 'errors' ? readErrors(error.answer?.text ?? '') : [];
@@ -80,8 +85,25 @@ export class EditorRequestService {
   private readonly confirmBox = inject(AlertDialogService);
   /** True while the order is checked and saved. Then its requests block the page, and the user may cancel them. */
   isSaving = false;
+  /** Ends the requests of steps other than the save. */
+  private waiting = new AbortController();
   /** Errors by form and row: "2_3". */
   readonly allValidationResponse = signal<ReadonlyMap<string, readonly ServerError[]>>(new Map());
+
+  /** Runs a request that `stopWaiting` ends. */
+  async untilStopped<Answer>(send: (signal: AbortSignal) => Promise<Answer>): Promise<Answer> {
+    const { signal } = this.waiting;
+    try {
+      return await send(signal);
+    } catch (error) {
+      throw signal.aborted ? new StoppedWaiting() : error;
+    }
+  }
+  /** Ends all requests that have no answer yet, except those of a save, which the user cancels by themselves. */
+  stopWaiting(): void {
+    this.waiting.abort();
+    this.waiting = new AbortController();
+  }
 
   /** Sends a request. If it is refused only by warnings and the user agrees, it is sent again with "FORCESAVE". */
   async sendRequest(parameters: Record<string, string>): Promise<string> {
@@ -98,9 +120,9 @@ export class EditorRequestService {
     try {
       const method = askedActions.includes(parameters.ACTION!) ? 'GET' : 'POST';
       const request = { servlet: wizardServlet, method, parameters, quiet: true } as const;
-      const send = (signal?: AbortSignal) => page.askSuite({ ...request, isRepeatable: true, signal });
+      const send = (signal: AbortSignal) => page.askSuite({ ...request, isRepeatable: true, signal });
       // `whileSaving` blocks the page, because a text that is typed during the save would not be in the saved order.
-      return await (this.isSaving ? whileSaving(send) : send());
+      return await (this.isSaving ? whileSaving(send) : this.untilStopped(send));
     } catch (error) {
       const errors = errorsOf(error);
       const savedOrder = parameters.ACTION === 'finish' && findSavedOrder(error);

@@ -307,7 +307,9 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
     if ('documents' in header.values)
       this.order.setValues(header, { documents: header.values.documents || this.documents.refId });
     this.noteChange();
-    const extracted = await this.service.extract(document, this.editorData.OBJ_NAME);
+    const extracted = await this.requests.untilStopped((signal) =>
+      this.service.extract(document, this.editorData.OBJ_NAME, signal),
+    );
     const data = withPlainFigures(extracted, this.order.layouts());
     const isEmpty = (name: string) => name in header.values && !this.order.header()!.values[name];
     const newValues = Object.entries(data.header).filter(([name, value]) => value && isEmpty(name));
@@ -358,7 +360,8 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
         this.steps.notice.set(`The order is not saved yet. ${this.fields.firstFault()}`);
         return this.focusFault();
       }
-      await this.rules.storeChanges();
+      // The order is saved, whether or not the rules can be stored.
+      void this.rules.storeChanges();
       this.isChanged = false;
       await this.storedWork.drop();
       const { key, warnings } = saved;

@@ -159,21 +159,34 @@ test.each([
     await expect.element(field(`Quantity, line ${index + 1}`)).toHaveValue(quantity);
 });
 
-test('a save that waits for the server can be cancelled, and the order stays as it was entered', async () => {
-  await open('E', 'DO-1001');
-  await field('Quantity, line 1').click();
-  suite.try('never', { match: 'ITEM_CHANGE' });
-  await field('Item, line 1').fill('I2005');
-  vi.useFakeTimers({ toFake: ['setTimeout'], shouldAdvanceTime: true });
-  onTestFinished(() => void vi.useRealTimers());
-  await press('Save');
-  await expect.element(page.getByRole('button', { name: 'Waiting…' })).toBeDisabled();
-  vi.advanceTimersByTime(8000);
-  await page.getByRole('button', { name: 'Cancel' }).click();
-  await expect.element(page.getByRole('button', { name: 'Save' })).toBeEnabled();
-  await expect.element(field('Item, line 1')).toHaveValue('I2005');
-  expect(suite.requests.filter(({ body }) => body.includes('ACTION=finish'))).toEqual([]);
-});
+test.each([
+  ['a save', 'ITEM_CHANGE', 'Save'],
+  ['a save after a typed name', 'AUTO_SEARCH_POPHELP', 'Save'],
+  ['a new line', 'BLANK_DOM_FOR_ADD', 'Add a line'],
+])(
+  '%s that waits for a lost answer can be cancelled, and the order is saved at the next press',
+  async (_, lost, name) => {
+    const events = await open('E', 'DO-1001');
+    await field('Quantity, line 1').click();
+    suite.try('never', { match: lost });
+    await field('Item, line 1').fill('red lentils');
+    vi.useFakeTimers({ toFake: ['setTimeout'], shouldAdvanceTime: true });
+    onTestFinished(() => void vi.useRealTimers());
+    await press(name);
+    await expect.element(page.getByRole('button', { name: 'Waiting…' })).toBeDisabled();
+    vi.advanceTimersByTime(8000);
+    await press('Cancel');
+    await expect.element(page.getByRole('button', { name: 'Save' })).toBeEnabled();
+    expect(suite.requests.filter(({ body }) => body.includes('ACTION=finish'))).toEqual([]);
+    await press('Save');
+    await expect.poll(events).toEqual([{ id: 'saved', value: 'DO-1001' }, { id: 'close' }]);
+    expect(
+      orders()[0]!
+        .slice(1)
+        .map(({ item_code }) => item_code),
+    ).toEqual(['I2002', 'I2016']);
+  },
+);
 
 test('an order that was begun before the app was closed goes on', async () => {
   await open('A');
