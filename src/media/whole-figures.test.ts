@@ -54,7 +54,12 @@ test('a cell to type in scrolls into sight when it gets the focus, and a new tab
   expect(field().opacity).toBe('1');
   cells()[2]!.querySelector('input')!.focus({ preventScroll: true });
   expect(field().color).toBe('rgb(0, 0, 0)');
-  expect(cells()[2]!.offsetLeft - box.scrollLeft).toBe(cells()[0]!.offsetWidth);
+  const isAtStart = () => cells()[2]!.offsetLeft - box.scrollLeft === cells()[0]!.offsetWidth;
+  expect(isAtStart()).toBe(true);
+  // A typed figure widens the column beyond the edge.
+  box.scrollLeft = 50;
+  box.querySelector('table')!.style.width = '500px';
+  await expect.poll(isAtStart).toBe(true);
   box.replaceChildren(box.querySelector('table')!.cloneNode(true));
   box.scrollLeft = 0;
   await expect.poll(() => field().color).toBe('rgba(0, 0, 0, 0)');

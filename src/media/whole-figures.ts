@@ -44,8 +44,10 @@ function measureColumns(box: HTMLElement, table: HTMLTableElement): Columns {
     // The first column stays in all these tables, but a row that was just drawn may not say so yet.
     return { place: index + 1, left, right, stays: staysLeft || staysRight || index === 0 };
   });
+  // A column that scrolls to an edge may end at a fraction of a pixel beside it.
+  const isInSight = ({ left, right }: (typeof columns)[number]) => right > start + 1 && left < end - 1;
   const cut = columns
-    .filter(({ left, right, stays }) => !stays && right > start && left < end && (left < start - 1 || right > end + 1))
+    .filter((column) => !column.stays && isInSight(column) && (column.left < start - 1 || column.right > end + 1))
     .map(({ place }) => place);
   const cutsFigure = (cell: Element) => {
     const { left, right } = endsOf(cell);
@@ -85,7 +87,25 @@ export function keepFiguresWhole(box: HTMLElement): void {
     if (!style.isConnected) box.append(style);
   };
   box.dataset.figures = name;
-  const sizes = new ResizeObserver(update);
+  /** Scrolls a cell with the focus out from under the edges. */
+  const showCell = (target: Element | null) => {
+    const cell = target?.closest('td');
+    if (!cell) return;
+    update();
+    const firstCut = cut.find((place) => place <= cell.cellIndex + 1);
+    if (!firstCut) return;
+    // A column before the cell that is cut makes room for the next one, so that no cells without figures stand there.
+    const first = cell.closest('tr')!.cells[Math.min(firstCut, cell.cellIndex)]!;
+    first.scrollIntoView({ block: 'nearest', inline: 'start' });
+  };
+  let scrollWidth = 0;
+  const sizes = new ResizeObserver(() => {
+    update();
+    if (box.scrollWidth === scrollWidth) return;
+    ({ scrollWidth } = box);
+    // A typed figure may widen its column beyond the edge.
+    showCell(box.querySelector('input:focus'));
+  });
   const observeTable = () => {
     const table = box.querySelector('table');
     if (table) sizes.observe(table);
@@ -109,14 +129,5 @@ export function keepFiguresWhole(box: HTMLElement): void {
     requestAnimationFrame(() => setTimeout(readPlace));
   };
   box.addEventListener('scroll', followScroll, { passive: true });
-  box.addEventListener('focusin', ({ target }) => {
-    const cell = (target as Element).closest('td');
-    if (!cell) return;
-    update();
-    const firstCut = cut.find((place) => place <= cell.cellIndex + 1);
-    if (!firstCut) return;
-    // A column before the cell that is cut makes room for the next one, so that no cells without figures stand there.
-    const first = cell.closest('tr')!.cells[Math.min(firstCut, cell.cellIndex)]!;
-    first.scrollIntoView({ block: 'nearest', inline: 'start' });
-  });
+  box.addEventListener('focusin', ({ target }) => showCell(target as Element));
 }
