@@ -219,6 +219,8 @@ export abstract class FigureForm<Grid extends PlanningGrid, Criteria extends Rec
         ),
       );
       this.savedMessage.set(saved.sentence || success);
+      // A submitted grid takes no more figures.
+      if (action !== 'save') this.refusedEntries.set([]);
       return saved;
     } catch (error) {
       this.failure.set(messageOf(error));

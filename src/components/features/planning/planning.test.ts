@@ -183,9 +183,11 @@ test('a plan that the suite refuses in a record stays unsaved, and one that it a
   await press(/^Port Ellery, East, /);
   await expect.element(cell('Sell-out: Ivy Lane Grocers: Rice')).toHaveValue('50');
   answer = '';
+  await cell('Sell-out: Juniper Café: Rice').fill('-5');
   await press('Submit');
   await press('YES');
   await says('The plan is submitted.');
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument();
   await press('Submit');
   await says('Can not Submit the plan.');
 });
