@@ -179,6 +179,17 @@ test('what a doctor has not saved yet is there again after the session has ended
   await expect.element(name).toHaveValue('Dr Maya');
 });
 
+test('what a doctor types while his details are being saved stays, and is not taken for saved', async () => {
+  await show(DoctorVisitFormComponent, { pluginMetadata: new ConfigMap() });
+  const name = page.getByRole('textbox', { name: 'Name' });
+  await name.fill('Dr Maya');
+  suite.try('delay', { milliseconds: 300 });
+  await userEvent.keyboard('{Enter} L');
+  await press('OK');
+  await expect.element(name).toHaveValue('Dr Maya L');
+  await expect.poll(() => pageFunctions.findWork('doctor-contact')).toMatchObject({ values: { SC_NAME: 'Dr Maya L' } });
+});
+
 test.each([
   ['nothing', '', 'Your visiting hours are saved.'],
   ['a sentence', 'They count from Monday.', 'They count from Monday.'],

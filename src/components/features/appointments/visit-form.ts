@@ -125,7 +125,8 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
   /** Keeps the entered contact details in the form until the server has accepted them. */
   protected readonly errorFlag = signal(false);
   protected readonly contactFailure = signal('');
-  protected isContactChanged = false;
+  /** Number of changes of the contact details that the server does not have. */
+  protected contactChanges = 0;
   protected readonly contactWork = new FormWork('doctor-contact');
   private readonly visitWork = new StoredWork<DoctorVisits>('doctor-visits');
 
@@ -142,7 +143,7 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
   ngOnInit(): void {
     void this.initializeField();
   }
-  isUnsaved = (): boolean => this.isChanged() || this.isContactChanged;
+  isUnsaved = (): boolean => this.isChanged() || this.contactChanges > 0;
 
   protected async initializeField(): Promise<void> {
     this.pte.set(createPlace());
@@ -248,8 +249,11 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
     const visits = { ...entered, pte: { ...entered.pte, fromTime: todayAt(fromTime), toTime: todayAt(toTime) } };
     await this.saving.run(async () => {
       const message = await this.service.saveDoctorDetails({ visits });
-      this.isChanged.set(false);
-      void this.visitWork.drop();
+      // Entries that were changed by keyboard meanwhile are not saved yet.
+      if (this.visits() === entered) {
+        this.isChanged.set(false);
+        void this.visitWork.drop();
+      }
       this.dialogs.alert('Visiting Hours', message || 'Your visiting hours are saved.');
     });
   }
@@ -265,12 +269,16 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
   protected async onSubmit(contact: DoctorContact): Promise<void> {
     this.contactFailure.set('');
     this.errorFlag.set(true);
+    const sentChanges = this.contactChanges;
     try {
       const message = await this.service.saveDoctorDetails({ contact });
-      this.showContact(contact);
-      this.errorFlag.set(false);
-      this.isContactChanged = false;
-      void this.contactWork.drop();
+      this.contactChanges -= sentChanges;
+      // What was typed meanwhile stays in the form.
+      if (!this.contactChanges) {
+        this.showContact(contact);
+        this.errorFlag.set(false);
+        void this.contactWork.drop();
+      }
       this.dialogs.alert('Your Details', message || 'Your details are saved.');
     } catch (error) {
       this.contactFailure.set(messageOf(error));
