@@ -118,8 +118,8 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
   protected readonly loading = new Attempt();
   protected readonly saving = new Attempt();
   protected readonly isChanged = signal(false);
-  /** Texts that stand in the fields for state and city, but were not chosen from their lists. */
-  protected typed = { state: '', city: '' };
+  /** Texts that stand in the fields for state, city and place, but for which nothing was chosen. */
+  protected typed = { state: '', city: '', place: '' };
 
   protected readonly getFields = signal<FormField[]>([]);
   /** Keeps the entered contact details in the form until the server has accepted them. */
@@ -230,10 +230,11 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
   /** Returns a message about the first missing or wrong value, or an empty text. */
   private findFault(): string {
     if (!this.visitDays().length) return 'Please choose the days on which you receive patients.';
-    const { state, city } = this.typed;
+    const { state, city, place } = this.typed;
     const hasUnchosenText = (state && state !== this.stateValue()) || (city && city !== this.cityValue());
     if (hasUnchosenText || !this.stateValue() || !this.cityValue())
       return 'Please choose your state and city from the lists.';
+    if (place) return `Please find "${place}" and choose the place, or clear the text.`;
     if (!this.marker()) return 'Please find the place where you receive patients.';
     if (!this.localityCode()) return 'Please choose the locality in which patients find you.';
     if (!this.fromTime() || !this.toTime()) return 'Please enter from when to when you receive patients.';

@@ -12,8 +12,6 @@ export interface PlaceWork {
 export class EditedPlace {
   readonly entry;
   readonly isChanged;
-  /** A typed name for which no record has been chosen yet. */
-  typedName = '';
   /** Reference of the next save. It stays until the server has accepted the save. */
   private reference: string;
 

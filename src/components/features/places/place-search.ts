@@ -40,6 +40,7 @@ import { MessageComponent } from '../../core/message.ts';
         class="qv-field"
         [placeholder]="label()"
         [attr.aria-label]="label()"
+        (input)="type(box.value)"
         (keydown.enter)="$event.preventDefault(); find(box.value)"
       />
       <button type="button" class="qv-icon-button" aria-label="Find the place" (click)="find(box.value)">
@@ -59,9 +60,18 @@ import { MessageComponent } from '../../core/message.ts';
 export class PlaceSearchComponent {
   readonly label = input('Find a place');
   readonly chosen = output<Place>();
+  /** The typed text until a place is chosen for it; then it is empty. A form with such a text cannot be saved. */
+  readonly typed = output<string>();
   protected readonly found = signal<Place[]>([]);
   protected readonly searching = new Attempt();
   protected readonly icon = mdiMagnify;
+
+  /** The user wants another place now than the one that was searched. */
+  protected type(text: string): void {
+    this.found.set([]);
+    this.searching.dropLoad();
+    this.typed.emit(text.trim());
+  }
 
   protected async find(typed: string): Promise<void> {
     const text = typed.trim();
@@ -80,6 +90,7 @@ export class PlaceSearchComponent {
 
   protected choose(place: Place): void {
     this.found.set([]);
+    this.typed.emit('');
     this.chosen.emit(place);
   }
 }

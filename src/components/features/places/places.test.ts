@@ -134,6 +134,28 @@ test('unsaved places are there again after the app was killed, and are saved onc
   await expect.poll(places).toEqual(all);
 });
 
+test('a typed name or address does not count until a place is chosen for it', async () => {
+  await open();
+  await press(/^Albion/);
+  const name = page.getByRole('combobox', { name: 'Name' });
+  await name.fill('nobody');
+  await press('Save');
+  await expect.poll(dialog).toBe('Please choose whose place this is.');
+  await press('OK');
+  // The form opens again with the saved name.
+  await press(/^Albion/);
+  await press(/^Albion/);
+  await expect.element(name).toHaveValue('Albion Stores');
+  await page.getByRole('searchbox').fill('cedar');
+  await press('Save');
+  await expect.poll(dialog).toBe('Please find "cedar" and choose the place, or clear the text.');
+  await press('OK');
+  await press('Find the place');
+  await expect.element(page.getByText('Not saved yet')).toBeVisible();
+  await press('Save');
+  await expect.element(page.getByRole('searchbox')).not.toBeInTheDocument();
+});
+
 test('who may not change saved places can still add one', async () => {
   suite.signIn('TESS');
   await open();

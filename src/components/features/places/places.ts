@@ -7,6 +7,7 @@ import {
   ElementRef,
   inject,
   input,
+  linkedSignal,
   output,
   signal,
   untracked,
@@ -73,6 +74,14 @@ export class PlaceTimeEntityComponent implements PluginComponent {
   protected readonly errorMessage = signal('');
   /** True for the list, false for the map. */
   protected readonly view = signal(true);
+  /**
+   * Texts in the open form for which nothing has been chosen yet. The name is null until the user types one. They end
+   * with the form.
+   */
+  protected readonly typed = linkedSignal<unknown, { name: string | null; address: string }>({
+    source: () => [this.openExpansionId(), this.view()],
+    computation: () => ({ name: null, address: '' }),
+  });
   protected readonly unsaved = computed(() => this.ptes().filter(({ isChanged }) => isChanged()));
 
   protected readonly icons = {
@@ -155,7 +164,7 @@ export class PlaceTimeEntityComponent implements PluginComponent {
   protected async entityChange(place: EditedPlace, entityType: EntityType): Promise<void> {
     const { descr, ...earlierValues } = place.entry();
     const entitySource = entitySourceOf(entityType);
-    place.typedName = '';
+    this.typed().name = null;
     place.change({ entityType, locationType: entityType, entitySource, entityCode: '', entityDescr: '', imgUrl: '' });
     if (descr === earlierValues.entityDescr) place.change({ descr: '' });
     if (entityType === 'C') return;
@@ -171,12 +180,12 @@ export class PlaceTimeEntityComponent implements PluginComponent {
   }
 
   protected selectedValueChange(place: EditedPlace, { value, displayChipText, image }: SuggestItem): void {
+    this.typed().name = null;
     this.setEntity(place, value, displayChipText, image);
   }
   /** Sets the person or business that the place belongs to. */
   private setEntity(place: EditedPlace, entityCode: string, entityDescr: string, imgUrl: string): void {
     const { descr, entityDescr: lastName } = place.entry();
-    place.typedName = '';
     // A description that is only a name follows the name.
     const hasOwnDescription = descr.trim() && descr !== lastName;
     place.change({ entityCode, entityDescr, imgUrl, descr: hasOwnDescription ? descr : entityDescr });
@@ -227,17 +236,21 @@ export class PlaceTimeEntityComponent implements PluginComponent {
     });
   }
 
+  /** Returns a message about the first missing value, or an empty text. */
+  private findFault(entry: PlaceTimeEntity): string {
+    const { name, address } = this.typed();
+    if (!entry.entityCode || (name ?? entry.entityDescr) !== entry.entityDescr)
+      return 'Please choose whose place this is.';
+    if (!entry.descr.trim()) return 'Please describe the place.';
+    if (address) return `Please find "${address}" and choose the place, or clear the text.`;
+    return positionOf(entry) ? '' : 'This place has no position yet. Please find it by its name or address.';
+  }
+
   protected async savePteData(place: EditedPlace): Promise<void> {
     if (!this.mayEdit(place)) return;
-    const entry = place.entry();
-    const missing =
-      !entry.entityCode || (place.typedName && place.typedName !== entry.entityDescr)
-        ? 'Please choose whose place this is.'
-        : !entry.descr.trim()
-          ? 'Please describe the place.'
-          : !positionOf(entry) && 'This place has no position yet. Please find it by its name or address.';
-    if (missing) {
-      this.dialogs.alert('Error', missing);
+    const fault = this.findFault(place.entry());
+    if (fault) {
+      this.dialogs.alert('Error', fault);
       return;
     }
     await this.whileLoading(async () => {
@@ -261,6 +274,7 @@ export class PlaceTimeEntityComponent implements PluginComponent {
     if (geoPos !== place.entry().geoPos) place.change({ geoPos });
   }
   protected move(marker: QVMarkerComponent): void {
+    this.typed().address = '';
     this.locationChange(writeCoordinates(marker.position()), marker.extraJSON() as EditedPlace);
   }
   protected setPosition(found: Place, place: EditedPlace): void {
