@@ -164,6 +164,21 @@ test('a route loses a place and gets others, each with its own height', async ()
   expect(written).toHaveLength(5);
 });
 
+test.each(['location', 'bipolarMap'])('a typed name that is no place yet does not pass for one: %s', async (format) => {
+  const { place, changed, value } = await show(format, '(19.1, 72.9)');
+  await place.getByRole('button', { name: 'Field 1: choose on the map' }).click();
+  const box = page.getByLabelText('Search for a place');
+  await box.fill('harbour hotel');
+  const done = page.getByRole('button', { name: 'Done' });
+  await done.click();
+  await expect.element(page.getByText('Please choose a place for "harbour hotel", or clear the text.')).toBeVisible();
+  expect(changed).not.toHaveBeenCalled();
+  await box.fill('');
+  await done.click();
+  await vi.waitFor(() => expect(changed).toHaveBeenCalled());
+  expect(value()).toBe('(19.1, 72.9)');
+});
+
 test('a place is found by its name; Cancel leaves the field as it was', async () => {
   const { place, value } = await show('location', '');
   const open = place.getByRole('button', { name: 'Field 1: choose on the map' });

@@ -3,7 +3,7 @@ import { readPosition, writePosition, type Position } from '../../contract/index
 import { h, keepFingersOff } from '../../kit/index.ts';
 import { defaultCentre, mapService, MapView } from '../../media/index.ts';
 import { EntryPopup, type FormatField } from '../../widgets/index.ts';
-import { searchPlaces } from '../places/index.ts';
+import { searchPlaces, unchosenText } from '../places/index.ts';
 
 /** The words before the label's colon, with a capital letter: "Shop" for " shop : ". */
 function titleOf(label: string): string {
@@ -15,7 +15,11 @@ function titleOf(label: string): string {
 export class LocationPicker extends EntryPopup {
   private readonly map: MapView;
   private readonly note = h('p', { class: 'placeNote', role: 'status' });
+  /** Says why "Done" was refused. It is on the page only then. */
+  private readonly fault = h('p', { class: 'placeNote', role: 'alert' });
   private position: Position | null;
+  /** The text in the search box while no place is chosen for it. */
+  private searchText = '';
 
   constructor(
     { label, fieldId }: Pick<FormatField, 'label' | 'fieldId'>,
@@ -43,8 +47,10 @@ export class LocationPicker extends EntryPopup {
     });
     // A position can be typed as well.
     box.addEventListener('input', () => {
+      this.fault.remove();
       const typed = readPosition(box.value);
       if (typed) this.move(typed);
+      else this.searchText = box.value.trim();
     });
     // The second tap of a double tap would move the pin.
     keepFingersOff([this.map.element]);
@@ -59,6 +65,8 @@ export class LocationPicker extends EntryPopup {
 
   private move({ latitude, longitude }: Position): void {
     this.position = { latitude, longitude };
+    this.searchText = '';
+    this.fault.remove();
     this.draw();
   }
 
@@ -80,7 +88,11 @@ export class LocationPicker extends EntryPopup {
   }
 
   protected submit(): boolean | void {
-    if (!this.position) return false;
+    if (this.searchText) {
+      this.fault.textContent = unchosenText(this.searchText);
+      this.note.before(this.fault);
+    }
+    if (!this.position || this.searchText) return false;
     this.onSubmit(writePosition(this.position));
   }
 }

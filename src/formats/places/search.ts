@@ -10,6 +10,9 @@ function findPlaces(typed: string, signal: AbortSignal): Place[] | Promise<Place
   return [{ ...position, name: 'This position', address: writePosition(position) }];
 }
 
+/** Tells the user that the text in a search box is no place of his yet. */
+export const unchosenText = (typed: string): string => `Please choose a place for "${typed}", or clear the text.`;
+
 /** Offers places under a text box while the user types. The box must stand in the page's tree already. */
 export const searchPlaces = (box: HTMLInputElement, pick: (place: Place) => void): SuggestBox<Place> =>
   new SuggestBox<Place>(box, {

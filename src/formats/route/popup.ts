@@ -3,7 +3,7 @@ import { readPosition, writePosition, type Position } from '../../contract/index
 import { h, keepFingersOff, VeltoAlertBox } from '../../kit/index.ts';
 import { defaultCentre, MapView, type Pin } from '../../media/index.ts';
 import { EntryPopup, type FormatField } from '../../widgets/index.ts';
-import { searchPlaces } from '../places/index.ts';
+import { searchPlaces, unchosenText } from '../places/index.ts';
 import { findDistances, positionsOf, distanceText } from './distances.ts';
 import { Route } from './model.ts';
 
@@ -133,6 +133,11 @@ export class RoutePopup extends EntryPopup {
   }
 
   protected override finish(): void {
+    const typed = this.box.value.trim();
+    if (typed && !this.route.found) {
+      this.note.textContent = unchosenText(typed);
+      return this.box.focus();
+    }
     void this.completeRoute().then(() => this.isShowing && super.finish());
   }
 
