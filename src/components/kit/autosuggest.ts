@@ -111,6 +111,11 @@ export class QVAutosuggestComponent {
   private readonly isSearching = signal(false);
   /** Text of the entry that was picked last. While it stands in the box, leaving the box picks nothing. */
   private readonly pickedText = linkedSignal(() => this.qvValue());
+  /** The text in the box while no entry is picked for it. */
+  readonly unpickedText = computed(() => {
+    const text = this.chipValue().trim();
+    return text === this.pickedText().trim() ? '' : text;
+  });
 
   protected readonly suggestData = computed(() => (this.address() ? this.foundEntries() : this.listedEntries()));
   protected readonly shownSuggestions = computed(() => {

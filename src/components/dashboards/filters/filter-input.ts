@@ -48,8 +48,15 @@ export class FilterInputComponent {
   protected readonly items = computed(() => this.filterInfo().values?.item ?? []);
   protected readonly isAllChosen = computed(() => this.selectedVal().length === this.items().length);
   private readonly dateInput = viewChild(QVDateInputComponent);
-  /** An entered text that is no date. */
-  readonly invalidText = computed(() => this.dateInput()?.invalidText() ?? '');
+  private readonly sitePicker = viewChild(SitePickerComponent);
+  private readonly siteBox = computed(() => this.sitePicker()?.box());
+  /** An entered text that is no date, or for which no site is chosen yet. */
+  readonly invalidText = computed(() => this.dateInput()?.invalidText() || this.siteBox()?.unpickedText() || '');
+
+  /** Resolves when the server has answered the search for a typed site, which may be chosen by that. */
+  async whenSearched(): Promise<void> {
+    await this.siteBox()?.whenSearched();
+  }
 
   /** Adds a value to the chosen ones, or removes it. */
   changeMultipleValue(value: string): void {

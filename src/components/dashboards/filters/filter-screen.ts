@@ -1,6 +1,7 @@
 import {
   ChangeDetectionStrategy,
   Component,
+  DestroyRef,
   inject,
   input,
   linkedSignal,
@@ -54,7 +55,7 @@ import { FilterInputComponent } from './filter-input.ts';
     </div>
     <div class="qv-filter-foot">
       <button type="button" (click)="reset()">Reset</button>
-      <button type="button" class="qv-main-button" (click)="apply()">Apply</button>
+      <button type="button" class="qv-main-button" [disabled]="isApplying()" (click)="apply()">Apply</button>
     </div>
   `,
 })
@@ -68,6 +69,9 @@ export class FilterScreenComponent {
   private readonly inputs = viewChildren(FilterInputComponent);
   /** Number of resets. Each reset draws the inputs anew, so that texts which are no valid value go, too. */
   protected readonly resets = signal(0);
+  /** True while a search for typed values ends. */
+  protected readonly isApplying = signal(false);
+  private readonly destroyed = inject(DestroyRef);
   protected readonly changedFilters = linkedSignal(() => this.dashboard().filters());
 
   protected updateFilterParam(changed: FilterDefinition): void {
@@ -77,8 +81,12 @@ export class FilterScreenComponent {
     this.resets.update((count) => count + 1);
     this.changedFilters.set(this.dashboard().initialFilters);
   }
-  protected apply(): void {
-    if (this.inputs().some((input) => input.invalidText())) return;
+  protected async apply(): Promise<void> {
+    this.isApplying.set(true);
+    await Promise.all(this.inputs().map((input) => input.whenSearched()));
+    this.isApplying.set(false);
+    // The input shows its own message.
+    if (this.destroyed.destroyed || this.inputs().some((input) => input.invalidText())) return;
     this.dashboard().filters.set(this.changedFilters());
     this.done.emit(this.changedFilters());
   }

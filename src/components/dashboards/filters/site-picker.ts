@@ -1,4 +1,4 @@
-import { ChangeDetectionStrategy, Component, computed, input, linkedSignal, output } from '@angular/core';
+import { ChangeDetectionStrategy, Component, computed, input, linkedSignal, output, viewChild } from '@angular/core';
 import { mdiMagnify } from '@mdi/js';
 import { VeltoConstants } from '../../../base/index.ts';
 import type { FilterDefinition } from '../../../contract/index.ts';
@@ -74,6 +74,8 @@ export class SitePickerComponent {
   readonly filterInfo = input.required<FilterDefinition>();
   /** The sites, as the filter's new value. */
   readonly populateData = output<string | string[]>();
+  /** The box in which sites are typed. It is there only while sites are chosen by name. */
+  readonly box = viewChild(QVAutosuggestComponent);
   protected readonly search = mdiMagnify;
   private readonly value = computed(() => {
     const { changedValue, default_value = '' } = this.filterInfo();
