@@ -3,12 +3,13 @@ import { expect, test, vi } from 'vitest';
 import { writeValues } from './texts.ts';
 
 test.each([
-  ['beside its bar', 100, 106],
-  ['in its bar, where the edge of the chart would cut it', 150, 64],
-])('the value of a horizontal bar stands %s', (_, end, left) => {
+  ['beside its bar', 0, 100, 106],
+  ['beside its bar, which is below zero', 100, 40, 106],
+  ['in its bar, where the edge of the chart would cut it', 0, 150, 64],
+])('the value of a horizontal bar stands %s', (_, base, end, left) => {
   const fillText = vi.fn();
   const context = { save() {}, restore() {}, measureText: () => ({ width: 80 }), fillText };
-  const bar = { tooltipPosition: () => ({ x: end, y: 10 }) };
+  const bar = { base, tooltipPosition: () => ({ x: end, y: 10 }) };
   writeValues(
     {
       ctx: context,

@@ -53,13 +53,16 @@ export function writeValues(chart: Chart, textAt: (series: number, index: number
     for (const { data, index: seriesIndex } of chart.getSortedVisibleDatasetMetas())
       data.forEach((element, index) => {
         const text = textAt(seriesIndex, index);
-        const { x, y } = element.tooltipPosition(true);
-        const room = (element as unknown as { width?: number }).width ?? Infinity;
+        const { x, y } = element.tooltipPosition(true) as { x: number; y: number };
+        const { width: room = Infinity, base } = element as { width?: number; base?: number };
         const { width } = chart.ctx.measureText(text);
-        if (isRound) write(text, x!, y!, '#fff');
-        else if (isHorizontal && x! + 6 + width > chart.width) write(text, x! - width / 2 - 6, y!, '#fff');
-        else if (isHorizontal) write(text, x! + width / 2 + 6, y!);
-        else if (width <= room + 4) write(text, x!, y! - 10);
+        // A bar below zero ends at its left or lower side.
+        const right = isHorizontal ? Math.max(x, base ?? x) : x;
+        const top = isHorizontal ? y : Math.min(y, base ?? y);
+        if (isRound) write(text, x, y, '#fff');
+        else if (isHorizontal && right + 6 + width > chart.width) write(text, right - width / 2 - 6, y, '#fff');
+        else if (isHorizontal) write(text, right + width / 2 + 6, y);
+        else if (width <= room + 4) write(text, x, top - 10);
       });
   });
 }
