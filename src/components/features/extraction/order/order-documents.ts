@@ -1,5 +1,5 @@
 import { computed, inject, Injectable, signal } from '@angular/core';
-import { documentServlet, type DocumentLink } from '../../../../contract/index.ts';
+import { documentServlet, expectNoRefusal, type DocumentLink } from '../../../../contract/index.ts';
 import { page } from '../../../core/page.ts';
 import { SelectionRules } from '../documents/selection-rules.ts';
 import { kindOfAttachment, type ShownDocument } from '../documents/shown-document.ts';
@@ -46,7 +46,8 @@ export class OrderDocuments {
       refDescr: name,
     };
     const parameters = { ACTION: 'SAVE_TRAN_LIKN', data: JSON.stringify(link) };
-    await page.askSuite({ servlet: documentServlet, method: 'POST', parameters, isRepeatable: true, quiet: true });
+    const question = { servlet: documentServlet, method: 'POST', parameters, isRepeatable: true, quiet: true } as const;
+    expectNoRefusal(await page.askSuite(question));
   }
 
   /** Lets the user add a document to the content library that belongs to this order. */
