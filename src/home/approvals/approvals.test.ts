@@ -113,16 +113,19 @@ test.each(['status500', 'no'] as const)(
   },
 );
 
-test('a signature whose answer gets lost is not told as failed', async () => {
+test.each(['not at all', 'by half'])('a signature whose answer comes %s is not told as failed', async (kind) => {
   await openInbox();
   await open('L-1014');
   press('Approve');
   const answer = suite.answer.bind(suite);
-  vi.spyOn(suite, 'answer').mockImplementation(async (request) => {
-    const reply = await answer(request);
-    if (`${request.url} ${new TextDecoder().decode(request.body)}`.includes('ACTION=SIGN')) throw new TypeError('lost');
-    return reply;
-  });
+  if (kind === 'by half') suite.try('half', { match: 'ACTION=SIGN' });
+  else
+    vi.spyOn(suite, 'answer').mockImplementation(async (request) => {
+      const reply = await answer(request);
+      if (`${request.url} ${new TextDecoder().decode(request.body)}`.includes('ACTION=SIGN'))
+        throw new TypeError('lost');
+      return reply;
+    });
   find('.workflow-S').click();
   await vi.waitFor(() => expect(heading()).toContain('L-1015'));
   expect(find('.workflow-news').textContent).toBe('L-1014 no longer waits for you.');

@@ -189,7 +189,9 @@ export class VeltoSignDetail extends WallToWallPanel {
         ? failureText(error)
         : `Workflow error, ${entry.refId} could not be ${pastTense}.\n${failureText(error)}`;
       if (!isGone) return text;
-      void this.showNext(next, isLost ? `${entry.refId} no longer waits for you.` : text, isLost);
+      // Half an answer does not tell either what has become of the decision.
+      const isUnclear = isLost || (error instanceof SuiteFailure && error.reason === 'answer');
+      void this.showNext(next, isUnclear ? `${entry.refId} no longer waits for you.` : text, isUnclear);
       return '';
     }
   }
