@@ -152,7 +152,7 @@ test('a chart keeps its drawing while its screen is out of the page', async () =
 test('a chart of a thousand bars is drawn where it is scrolled to, and whole in its picture', async () => {
   const scroller = document.createElement('div');
   scroller.style.cssText = 'height: 300px; overflow: auto';
-  place.style.height = '24000px';
+  place.style.height = '34000px';
   place.replaceWith(scroller);
   scroller.append(place);
   const data = Array.from({ length: 1000 }, (_, index) => 500 + index);
@@ -160,7 +160,7 @@ test('a chart of a thousand bars is drawn where it is scrolled to, and whole in 
   const series = [{ data, backgroundColor: '#ff0000' }];
   await view.draw({ ...sales, kind: 'horizontalBar', labels: data.map(String), series, onSelect });
   const canvas = place.querySelector('canvas')!;
-  for (const index of [700, 3, 999]) {
+  for (const index of [700, 3, 980, 999]) {
     const bar = view.chart!.getDatasetMeta(0).data[index]!;
     scroller.scrollTop = bar.y - 150;
     await new Promise((done) => setTimeout(done, 100));
@@ -174,6 +174,6 @@ test('a chart of a thousand bars is drawn where it is scrolled to, and whole in 
   }
   expect(canvas.height).toBeLessThan(5000);
   const picture = await createImageBitmap((await view.toPng())!);
-  expect(picture.height / picture.width).toBeCloseTo(24000 / 300, 0);
+  expect(picture.height / picture.width).toBeCloseTo(34000 / 300, 0);
   expect(canvas.height).toBeLessThan(5000);
 });

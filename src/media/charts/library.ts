@@ -39,6 +39,14 @@ Chart.register(
   ...[CategoryScale, LinearScale, RadialLinearScale, Filler, Legend, Tooltip],
 );
 
+const { getPixelForDecimal } = CategoryScale.prototype;
+/** The library puts all bars beyond this place, in pixels, on each other. A chart of a thousand bars is higher. */
+const maxPlace = 32_767;
+CategoryScale.prototype.getPixelForDecimal = function (this: Scale, decimal: number): number {
+  const place = getPixelForDecimal.call(this, decimal);
+  return place < maxPlace ? place : this.top + (this.options.reverse ? 1 - decimal : decimal) * this.height;
+};
+
 /** Loads the parts of the library that only some charts need. */
 export async function loadParts({ kind, zoom }: Drawing): Promise<void> {
   if (kind === 'matrix') {
