@@ -57,6 +57,24 @@ test('a sentence gets its rows; what the user types stays text, and answers run 
   expect(document.querySelector('.msg-bubble [onerror], .msg-bubble script')).toBeNull();
 });
 
+test('a day that was typed and then spoilt cannot be taken over', async () => {
+  await open();
+  await say('New visit');
+  await page.getByRole('button', { name: 'Choose day' }).click();
+  const day = page.getByRole('dialog').getByRole('textbox', { name: 'Day' });
+  const done = page.getByRole('button', { name: 'Done' });
+  const type = async (text: string) => {
+    await day.fill(text);
+    await userEvent.tab();
+  };
+  await type('05/02/2027');
+  await expect.element(done).toBeInTheDocument();
+  await type('35/02/2027');
+  await expect.element(done).not.toBeInTheDocument();
+  await type('06/02/2027');
+  await expect.element(done).toBeInTheDocument();
+});
+
 test('a long answer is read from its beginning', async () => {
   await page.viewport(414, 500);
   onTestFinished(() => page.viewport(414, 896));

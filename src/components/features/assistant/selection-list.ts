@@ -115,7 +115,7 @@ type Selection = IntentDefinition | ValueEntry;
             />
           }
         }
-        @if (chosen()) {
+        @if (chosen() && !dateInput()?.invalidText()) {
           <div class="qv-end">
             <button type="button" class="qv-main-button vxq-cancel" (click)="onDone()">
               <qv-icon [path]="tick" />Done
@@ -138,6 +138,7 @@ export class SelectionListComponent implements OnInit {
   protected readonly service = inject(VXQIntentService);
   private readonly ending = inject(DestroyRef);
   private readonly list = viewChild.required<TemplateRef<unknown>>('list');
+  protected readonly dateInput = viewChild(QVDateInputComponent);
   private overlay: OpenOverlay<Selection> | undefined;
 
   /** The argument whose values the list shows; null for intents. */
