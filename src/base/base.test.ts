@@ -14,6 +14,7 @@ import {
   parseMapToXML,
   parseXml,
   markWorkClosed,
+  wordsOf,
 } from './index.ts';
 
 test.each([
@@ -37,6 +38,11 @@ test('a value with "]]>" and a tag in it comes back whole', () => {
   expect(getValueByTagName(parseXml(xml), 'NOTE')).toBe(value);
   expect(getValueByTagName(parseXml(xml), 'GONE')).toBe('');
   expect(parseXml(`<a>${cdata('\u0001x')}</a>`).documentElement.textContent).toBe('x');
+});
+
+test('without the sanitiser, markup is only its words, and no code', () => {
+  const markup = '<b>Rice</b><style>b { color: red }</style><p>5 &lt; 6</p><script>run()</script>';
+  expect(wordsOf(markup).textContent!.trim().split(/\s+/)).toEqual(['Rice', '5', '<', '6']);
 });
 
 const passes = (expression: string) => filterRows('{"DETAILS":[{"SITE":"S1","QTY":"12"}]}', expression) !== '[]';

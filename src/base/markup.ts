@@ -54,6 +54,7 @@ export async function loadAttributeCheck(): Promise<(tag: string, name: string, 
 export const wordsOf: Purify = (markup) => {
   const words = document.createDocumentFragment();
   const { body } = new DOMParser().parseFromString(markup.replaceAll('<', ' <'), 'text/html');
+  for (const code of body.querySelectorAll('script, style')) code.remove();
   words.append(body.textContent ?? '');
   return words;
 };
