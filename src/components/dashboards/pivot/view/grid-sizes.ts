@@ -9,6 +9,8 @@ export interface GridSizes {
   offsets: number[];
   /** Size of the figures' letters: 1, or less where a figure would be wider than the room beside the first column. */
   figureScale: number;
+  /** Width of the longest figure in each column of figures. Other columns have none. */
+  figureWidths: (number | undefined)[];
 }
 
 /** Largest number of texts that are measured for the widths of the columns. */
@@ -21,7 +23,7 @@ const longestWord = (text: string) => Math.max(0, ...text.split(/\s+/).map((word
 const widePage = 600;
 
 /** Digits that are as wide as a figure. Its separators are half as wide. */
-const digitsOf = (figure: string) => figure.length - figure.replace(/[^.,\s]/g, '').length / 2;
+export const digitsOf = (figure: string) => figure.length - figure.replace(/[^.,\s]/g, '').length / 2;
 
 /** Letters that each line must have room for, so that two lines hold the text. */
 const lettersForTwoLines = (text: string) => Math.max(Math.ceil(text.length / 2) + 2, longestWord(text));
@@ -59,11 +61,15 @@ export function gridSizesOf(grid: PivotGrid, availableWidth: number, digitWidth:
       );
   const room = availableWidth - firstWidth;
   let widestFigure = 0;
+  const figureWidths: (number | undefined)[] = [];
   const widths = Array.from({ length: grid.columnCount }, (_, column) => {
     const texts = rows.map((row) => grid.textAt(row, column));
     const isNumber = grid.isNumber(column);
     const letters = texts.map(isNumber ? digitsOf : lettersForTwoLines);
-    if (isNumber) widestFigure = Math.max(widestFigure, ...letters);
+    if (isNumber) {
+      widestFigure = Math.max(widestFigure, ...letters);
+      figureWidths[column] = Math.max(...letters) * digitWidth;
+    }
     // A figure that is cut looks like another one, so that its column is never wider than the room.
     const most = isNumber ? Math.max(room, 64) : Math.max(availableWidth * 0.6, 160);
     return widthOf(Math.max(headerLetters.get(column) ?? 0, ...letters), 64, most);
@@ -73,7 +79,7 @@ export function gridSizesOf(grid: PivotGrid, availableWidth: number, digitWidth:
   const offsets = [0];
   for (const width of widths) offsets.push(offsets.at(-1)! + width * growth);
   const figureScale = widestFigure ? Math.min(1, Math.max(room - padding, 0) / (widestFigure * digitWidth)) : 1;
-  return { rowHeight, firstWidth, offsets, figureScale };
+  return { rowHeight, firstWidth, offsets, figureScale, figureWidths };
 }
 
 /** Index of the last entry in a rising list that is not above a value. */

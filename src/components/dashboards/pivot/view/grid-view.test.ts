@@ -80,6 +80,13 @@ test('a month at the edge of a phone shows whole or not at all, as the figures b
   const edge = grid.getBoundingClientRect().right;
   await expect.poll(() => visibleMonths().every((cell) => cell.getBoundingClientRect().right <= edge)).toBe(true);
   expect(visibleMonths().length).toBeGreaterThan(0);
+  // The edge of the names cuts only the space before the figures.
+  const shortFigures = await showGrid({}, rows.slice(0, 10));
+  shortFigures.scrollLeft = 15;
+  await new Promise((done) => setTimeout(done, 100));
+  const [cell] = cells('gridcell');
+  expect(cell!.getBoundingClientRect().left).toBeLessThan(boxOf('Item 1').right - 10);
+  expect(getComputedStyle(cell!.querySelector('.qv-pivot-text')!).opacity).toBe('1');
 });
 
 test('with large text on a phone, a large amount stands whole beside the names', async () => {

@@ -18,7 +18,7 @@ import { IconComponent } from '../../../core/icon.ts';
 import { textScale } from '../../../core/text-size.ts';
 import type { CellData, GridHeader, RowHead, PivotGrid } from '../model/grid.ts';
 import type { ReportView } from '../model/report.ts';
-import { gridSizesOf, indexOfLastUpTo } from './grid-sizes.ts';
+import { digitsOf, gridSizesOf, indexOfLastUpTo } from './grid-sizes.ts';
 
 /** A cell while it is drawn. A tile's hook may change it. */
 export interface CellBuilder {
@@ -207,24 +207,27 @@ export class GridViewComponent {
           left: firstWidth + left,
           width,
           isNumber,
-          isCut: column >= 0 && (isNumber || isFigure(content.text)) && this.isColumnCut(column),
+          isCut: column >= 0 && (isNumber || isFigure(content.text)) && this.isColumnCut(column, content.text),
           ...content,
         };
       }),
     };
   }
 
-  /** Whether an edge cuts a column that would have room beside the first one. */
-  private isColumnCut(column: number): boolean {
-    const { offsets, firstWidth } = this.sizes();
+  /** Whether an edge cuts a text, or the longest figure of its column, which would have room beside the first one. */
+  private isColumnCut(column: number, text: string): boolean {
+    const { offsets, firstWidth, figureWidths } = this.sizes();
     const { left: scrollLeft, width: visibleWidth } = this.visibleArea();
     const [left, right, room] = [offsets[column]!, offsets[column + 1]!, visibleWidth - firstWidth];
-    // A cell has some free space before its figure. The one behind it lies under the fade of the grid's edge.
-    const isWhole = left > scrollLeft - 6 && right < scrollLeft + room + 1;
+    // Figures stand at the right of their cells. The space behind them lies under the fade of the grid's edge.
+    const figureWidth = Math.max(figureWidths[column] ?? Infinity, digitsOf(text) * this.digitWidth());
+    const start = Math.max(left + 6, right - 8 - figureWidth);
+    const isWhole = start > scrollLeft && right < scrollLeft + room + 1;
     return !isWhole && right - left <= room;
   }
-  protected isHeaderCut({ text, column, columnSpan }: GridHeader): boolean {
-    return columnSpan === 1 && isFigure(text) && this.isColumnCut(column);
+  protected isHeaderCut({ text, column, columnSpan, order }: GridHeader): boolean {
+    // The arrow of a sorted column is as wide as two digits.
+    return columnSpan === 1 && isFigure(text) && this.isColumnCut(column, order ? `${text}00` : text);
   }
 
   private cellContentAt(row: number, column: number): Pick<DrawnCell, 'text' | 'classes' | 'isLink'> {
