@@ -54,6 +54,19 @@ test('rows stay chosen when another search brings the others', async () => {
   expect(chosen()?.toSorted()).toEqual(['Albion Stores (C1001)', 'Blue Anchor Deli (C1002)', 'Cedar & Sons (C1003)']);
 });
 
+test('an earlier choice is not lost when the rows do not come', async () => {
+  suite.try('status500');
+  const onSelectPophelpDetails = vi.fn<(rows: LookupRow[]) => void>();
+  await show(PophelpPickerComponent, { request, multi_opt: '1', filterValue: ['C1003'], onSelectPophelpDetails });
+  const done = page.getByRole('button', { name: 'Done' });
+  const retry = page.getByRole('button', { name: 'Try again' });
+  await expect.element(retry).toBeVisible();
+  await expect.element(done).toBeDisabled();
+  await retry.click();
+  await done.click();
+  expect(onSelectPophelpDetails.mock.lastCall![0].map(({ id }) => id)).toEqual(['Cedar & Sons (C1003)']);
+});
+
 test.each([
   ['-1', 'cust_code', 0],
   ['', 'cust_code', 1],

@@ -135,6 +135,11 @@ export class PophelpPickerComponent {
   protected readonly isIndeterminate = computed(
     () => !this.isAllChecked() && this.listed().some((row) => this.isChosen(row)),
   );
+  /** Before any rows have come, "Done" would drop an earlier choice. Later, a choice of several rows may be empty. */
+  protected readonly canSubmit = computed(() => {
+    const mayBeEmpty = this.mode() === 'multiple' || this.isTreeLayOut();
+    return mayBeEmpty ? this.pophelpData().length > 0 : this.selPophelpDetails().length > 0;
+  });
   /** Id of the row that was tapped last. */
   private selectedVal = '';
   /** Number of taps on the same row, one after another. */
