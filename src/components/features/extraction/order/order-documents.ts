@@ -5,6 +5,7 @@ import { SelectionRules } from '../documents/selection-rules.ts';
 import { kindOfAttachment, type ShownDocument } from '../documents/shown-document.ts';
 import { addDocument, chooseDocument } from '../invoice/choose-document.ts';
 import type { EditorData } from './editor-pophelp-service.ts';
+import { EditorRequestService } from './editor-request-service.ts';
 
 /** Document type of an order's documents. */
 const documentType = 'Orders';
@@ -13,6 +14,7 @@ const documentType = 'Orders';
 @Injectable()
 export class OrderDocuments {
   private readonly rules = inject(SelectionRules);
+  private readonly requests = inject(EditorRequestService);
   readonly shown = signal<ShownDocument | null>(null);
   readonly isPdf = computed(() => kindOfAttachment(this.shown()?.type ?? '') === 'pdf');
   editorData!: EditorData;
@@ -47,7 +49,7 @@ export class OrderDocuments {
     };
     const parameters = { ACTION: 'SAVE_TRAN_LIKN', data: JSON.stringify(link) };
     const question = { servlet: documentServlet, method: 'POST', parameters, isRepeatable: true, quiet: true } as const;
-    expectNoRefusal(await page.askSuite(question));
+    expectNoRefusal(await this.requests.untilStopped((signal) => page.askSuite({ ...question, signal })));
   }
 
   /** Lets the user add a document to the content library that belongs to this order. */

@@ -188,6 +188,23 @@ test.each([
   },
 );
 
+test.each(['SAVE_TRAN_LIKN', 'extraction/read'])(
+  'a document whose answer is lost can be cancelled (%s)',
+  async (lost) => {
+    await open('A');
+    suite.try('never', { match: lost });
+    vi.useFakeTimers({ toFake: ['setTimeout'], shouldAdvanceTime: true });
+    onTestFinished(() => void vi.useRealTimers());
+    await fillFrom('Albion Stores orders again');
+    await expect.poll(() => suite.requests.some(({ url, body }) => (url + body).includes(lost))).toBe(true);
+    vi.advanceTimersByTime(8000);
+    await press('Cancel');
+    await expect.element(page.getByText(/has not answered yet/)).toBeVisible();
+    await fillFrom('Albion Stores orders again');
+    await expect.element(field('Quantity, line 3')).toHaveValue('10');
+  },
+);
+
 test('an order that was begun before the app was closed goes on', async () => {
   await open('A');
   await field('Remarks').fill('Ring twice');
