@@ -64,3 +64,11 @@ test('a cell to type in scrolls into sight when it gets the focus, and a new tab
   box.scrollLeft = 0;
   await expect.poll(() => field().color).toBe('rgba(0, 0, 0, 0)');
 });
+
+test('a swipe that ends where no figure is whole goes on to the nearest column', async () => {
+  const box = showTable();
+  for (const cell of box.querySelectorAll('td')) cell.textContent = '8,32,500.00';
+  keepFiguresWhole(box);
+  box.scrollLeft = 30;
+  await expect.poll(() => box.scrollLeft).toBe(0);
+});

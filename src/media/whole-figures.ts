@@ -25,6 +25,8 @@ interface Columns {
   hidden: number[];
   /** Width of the columns at the left that stay. */
   fixedWidth: number;
+  /** Returns the pixels from the nearest column to its place beside these, or 0 while a figure or text shows. */
+  measureDistance: () => number;
 }
 
 function measureColumns(box: HTMLElement, table: HTMLTableElement): Columns {
@@ -57,7 +59,44 @@ function measureColumns(box: HTMLElement, table: HTMLTableElement): Columns {
   const hidden = cut.filter((place) =>
     [...table.querySelectorAll(`td:nth-child(${place})${figures}`)].some(cutsFigure),
   );
-  return { cut, hidden, fixedWidth: start - boxStart };
+  const measureDistance = () => {
+    const inSight = columns.filter((column) => !column.stays && isInSight(column));
+    const showsText = (cell: Element) => {
+      const { left, right } = endsOf(cell);
+      return right > start + 6 && left < end - 6;
+    };
+    const shows = ({ place }: (typeof columns)[number]) =>
+      !hidden.includes(place) && [...table.querySelectorAll(`td:nth-child(${place})`)].some(showsText);
+    if (inSight.some(shows)) return 0;
+    const distances = inSight.map(({ left }) => left - start);
+    return distances.sort((one, other) => Math.abs(one) - Math.abs(other))[0] ?? 0;
+  };
+  return { cut, hidden, fixedWidth: start - boxStart, measureDistance };
+}
+
+/**
+ * Moves the nearest column into sight when a swipe ends where none can be read. With large text on a phone, the edges
+ * often cut all figures. `measureDistance` returns the pixels to that column, or 0.
+ */
+export function endSwipesAtColumns(box: HTMLElement, measureDistance: () => number): void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let isHeld = false;
+  const scrollOn = () => {
+    const left = measureDistance();
+    const isStill = matchMedia('(prefers-reduced-motion: reduce)').matches;
+    if (left) box.scrollBy({ left, behavior: isStill ? 'auto' : 'smooth' });
+  };
+  const waitForRest = () => {
+    clearTimeout(timer);
+    if (!isHeld) timer = setTimeout(scrollOn, 150);
+  };
+  const followFinger = ({ touches }: TouchEvent) => {
+    isHeld = touches.length > 0;
+    waitForRest();
+  };
+  box.addEventListener('scroll', waitForRest, { passive: true });
+  for (const type of ['touchstart', 'touchend', 'touchcancel'] as const)
+    box.addEventListener(type, followFinger, { passive: true });
 }
 
 /**
@@ -129,5 +168,9 @@ export function keepFiguresWhole(box: HTMLElement): void {
     requestAnimationFrame(() => setTimeout(readPlace));
   };
   box.addEventListener('scroll', followScroll, { passive: true });
+  endSwipesAtColumns(box, () => {
+    const table = box.querySelector('table');
+    return table && box.clientWidth ? measureColumns(box, table).measureDistance() : 0;
+  });
   box.addEventListener('focusin', ({ target }) => showCell(target as Element));
 }

@@ -103,4 +103,7 @@ test('with large text on a phone, a large amount stands whole beside the names',
   await expect.poll(() => getComputedStyle(figure()).opacity).toBe('1');
   expect(figure().scrollWidth).toBeLessThanOrEqual(figure().clientWidth);
   expect(figure().getBoundingClientRect().right).toBeLessThanOrEqual(grid.getBoundingClientRect().right - 8);
+  // A swipe does not end between two columns.
+  grid.scrollLeft = 60;
+  await expect.poll(() => grid.scrollLeft).toBe(0);
 });

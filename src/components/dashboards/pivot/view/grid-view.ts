@@ -14,6 +14,7 @@ import {
   viewChild,
 } from '@angular/core';
 import { mdiArrowDown, mdiArrowUp, mdiChevronDown, mdiChevronRight } from '@mdi/js';
+import { endSwipesAtColumns } from '../../../../media/index.ts';
 import { IconComponent } from '../../../core/icon.ts';
 import { textScale } from '../../../core/text-size.ts';
 import type { CellData, GridHeader, RowHead, PivotGrid } from '../model/grid.ts';
@@ -173,6 +174,7 @@ export class GridViewComponent {
       this.digitWidth.set(context.measureText('0').width);
       const watch = new ResizeObserver(() => this.updateVisibleArea());
       watch.observe(this.scroller().nativeElement);
+      endSwipesAtColumns(this.scroller().nativeElement, () => this.distanceToColumn());
       destroyed.onDestroy(() => watch.disconnect());
     });
   }
@@ -224,6 +226,16 @@ export class GridViewComponent {
     const start = Math.max(left + 6, right - 8 - figureWidth);
     const isWhole = start > scrollLeft && right < scrollLeft + room + 1;
     return !isWhole && right - left <= room;
+  }
+  /** Pixels from the nearest column to its place beside the first one; 0 while the grid shows a figure or text. */
+  private distanceToColumn(): number {
+    const { offsets } = this.sizes();
+    const { left } = this.visibleArea();
+    const { first, last } = this.columnRange();
+    const columns = Array.from({ length: last - first }, (_, index) => first + index);
+    if (columns.some((column) => !this.grid().isNumber(column) || !this.isColumnCut(column, ''))) return 0;
+    const distances = columns.map((column) => offsets[column]! - left);
+    return distances.sort((one, other) => Math.abs(one) - Math.abs(other))[0] ?? 0;
   }
   protected isHeaderCut({ text, column, columnSpan, order }: GridHeader): boolean {
     // The arrow of a sorted column is as wide as two digits.
