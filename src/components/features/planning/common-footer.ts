@@ -76,6 +76,12 @@ export class QVCommonFooterComponent {
     const footer = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     const size = new ResizeObserver(() => uncoverCell(footer));
     size.observe(footer);
-    inject(DestroyRef).onDestroy(() => size.disconnect());
+    // The browser first scrolls a cell that gets the focus into the window, where the footer may cover it.
+    const followFocus = () => requestAnimationFrame(() => uncoverCell(footer));
+    document.addEventListener('focusin', followFocus);
+    inject(DestroyRef).onDestroy(() => {
+      size.disconnect();
+      document.removeEventListener('focusin', followFocus);
+    });
   }
 }

@@ -139,6 +139,20 @@ test('a negative figure counts as 0, and the form says so until the cell gets an
   await expect.element(alert).not.toBeInTheDocument();
 });
 
+test('a cell that gets the focus stands above the buttons', async () => {
+  const [width, height] = [innerWidth, innerHeight];
+  await page.viewport(320, 568);
+  onTestFinished(() => page.viewport(width, height));
+  start();
+  const element = await open(SalesPlanningComponent);
+  await press('Next');
+  const lastCell = cell('Sell-out: Lantern Foods: Rice');
+  await expect.element(lastCell).toBeInTheDocument();
+  lastCell.element().focus();
+  const topOfButtons = () => element.querySelector('qv-common-footer')!.getBoundingClientRect().top;
+  await expect.poll(() => lastCell.element().getBoundingClientRect().bottom <= topOfButtons()).toBe(true);
+});
+
 test('without a network a plan opens as it was last saved, and takes figures', async () => {
   const suite = start();
   await open(SalesPlanningComponent);
