@@ -87,6 +87,15 @@ test.each([
   expect(suite.requests.filter(({ method }) => method === 'POST')).toEqual([]);
 });
 
+test('a double tap on "Login" after a failure presses no other button', async () => {
+  await signIn('MAYA', 'wrong');
+  await expect.element(alertText()).toHaveTextContent('Invalid user');
+  const login = button('Login').element() as HTMLElement;
+  const { bottom, left } = login.getBoundingClientRect();
+  login.click();
+  expect(document.elementFromPoint(left + login.offsetWidth / 2, bottom - 2)?.textContent).not.toMatch(/^Forgot/);
+});
+
 test('a session that ends in the middle of the sign-in is told at its form', async () => {
   suite.try('session', { match: 'GET_APPLICATIONS' });
   await signIn('TESS');

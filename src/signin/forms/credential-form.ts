@@ -1,4 +1,4 @@
-import { h, Widget } from '../../kit/index.ts';
+import { h, keepFingersOff, Widget } from '../../kit/index.ts';
 import { failureText } from '../../net/index.ts';
 import { badServer, isHostedLogin, SignInRefused } from '../account/account.ts';
 import { usedServer } from '../account/connections.ts';
@@ -132,6 +132,8 @@ export class CredentialForm extends Widget<HTMLFormElement> {
   }
 
   private async attempt(work: () => unknown): Promise<void> {
+    // When the earlier message goes, the other buttons move up, under the second tap of a double tap.
+    keepFingersOff([...this.element.querySelectorAll<HTMLElement>('.forgotPassword')]);
     for (const field of [this.user, this.password, this.server]) field.fail('');
     this.message.textContent = '';
     this.button.disabled = true;
