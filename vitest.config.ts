@@ -18,6 +18,25 @@ const noPictures: Plugin = {
     void middlewares.use('/tarvex/', (_, response) => void response.writeHead(404).end()),
 };
 
+/**
+ * Lets the browser keep each module for the whole run. Vitest has it ask again for each test file, since tests could
+ * replace modules; ours replace none. Source maps are left out: Vitest finds the places of errors without them.
+ */
+const keptModules: Plugin = {
+  name: 'kept-modules',
+  configureServer: ({ middlewares }) =>
+    void middlewares.use((_, response, next) => {
+      const setHeader = response.setHeader.bind(response);
+      response.setHeader = (name, value) => setHeader(name, value === 'no-cache' ? 'max-age=3600' : value);
+      const end = response.end.bind(response) as (body?: unknown) => typeof response;
+      response.end = (body?: unknown) => {
+        const map = typeof body === 'string' ? body.lastIndexOf('\n//# sourceMappingURL=data:') : -1;
+        return end(map < 0 ? body : (body as string).slice(0, map));
+      };
+      next();
+    }),
+};
+
 /** On a busy machine a browser or its driver fails now and then. The output names each test that needed this. */
 const retry = process.env.CI ? 1 : 0;
 
@@ -29,7 +48,7 @@ export default defineConfig({
     browser: { connectTimeout: 240_000 },
     projects: [
       {
-        plugins: [componentCompiler(), noPictures],
+        plugins: [componentCompiler(), noPictures, keptModules],
         // Found at the first test otherwise, and then the page reloads in the middle of it.
         optimizeDeps: {
           include: [

@@ -26,7 +26,11 @@ afterEach(() => {
 });
 
 // The app ignores the second click of a double tap. The first click of a test would count as one if it came soon after
-// the last click of the test before, at the same place.
-let lastClick = -Infinity;
-addEventListener('click', ({ timeStamp }) => (lastClick = timeStamp), true);
-beforeEach(() => new Promise((done) => setTimeout(done, lastClick + doubleTap - performance.now())));
+// the last click of the test before, at the same place. Clicks that scripts or keys cause have a `detail` of 0.
+const { setTimeout } = window; // the browser's own, also while a test has another clock
+let endOfDoubleTap: Promise<unknown> | undefined;
+const onClick = ({ detail }: MouseEvent) => {
+  if (detail) endOfDoubleTap = new Promise((done) => setTimeout(done, doubleTap));
+};
+addEventListener('click', onClick, true);
+afterEach(() => endOfDoubleTap);
