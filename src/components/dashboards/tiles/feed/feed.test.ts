@@ -33,6 +33,7 @@ test('a status is saved at once, and a refusal sets it back', async () => {
   await first!.click();
   await expect.element(page.getByText('C1001 N true')).toBeVisible();
   await expect.element(first!).toHaveAttribute('aria-checked', 'false');
+  await expect.element(first!).toBeEnabled();
   // The suite may also answer a save by nothing.
   exportToWindow({ askSuite: async () => '' });
   await saveStatus('customer', 'C1001', true);
