@@ -62,9 +62,12 @@ test('while another period loads, the list shows no record of the one before', a
   await press('Scope');
   await userEvent.selectOptions(page.getByLabelText('Kind of period'), 'Year');
   suite.try('delay', { match: 'XML_DATA_HDR_LIST', milliseconds: 700 });
+  const textsMeanwhile = vi.waitFor(() => {
+    expect(screen.element.textContent).toContain('Requesting for data...');
+    return texts();
+  });
   await press('Search');
-  await vi.waitFor(() => expect(screen.element.textContent).toContain('Requesting for data...'), { timeout: 600 });
-  expect(texts()).toEqual([]);
+  expect(await textsMeanwhile).toEqual([]);
   await vi.waitFor(() => expect(texts()).not.toHaveLength(0));
   await vi.waitFor(() => expect(screen.element.querySelector('.feed-turning')).toBeNull());
   screen.close();

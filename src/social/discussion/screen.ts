@@ -31,6 +31,8 @@ export class DiscussionScreen extends WallToWallPanel {
   private readonly tabs: HTMLButtonElement[];
   /** Ids of the posts whose documents show. */
   private drawnDocuments?: string;
+  /** Number of drawings during which the user was writing. */
+  private drawingCount = 0;
 
   constructor({ title, parent, discussion, group, canPost, head }: DiscussionSettings) {
     super(title, parent);
@@ -140,8 +142,10 @@ export class DiscussionScreen extends WallToWallPanel {
     const anchorTop = anchor?.getBoundingClientRect().top ?? 0;
     // The browser may hold on to something above the list, and would move the text that is being written.
     if (isWriting) {
+      const drawing = ++this.drawingCount;
       scroller.style.overflowAnchor = 'none';
-      afterPaint(() => scroller.style.removeProperty('overflow-anchor'));
+      // A later drawing waits for its own paint.
+      afterPaint(() => drawing === this.drawingCount && scroller.style.removeProperty('overflow-anchor'));
     }
     const shownIds = new Set(posts.map(({ postId }) => postId));
     for (const [id, row] of this.rows) if (!shownIds.has(id) && this.rows.delete(id)) row.dispose();
