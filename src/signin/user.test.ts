@@ -5,6 +5,7 @@ import { openScreen, VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { nativeShell } from '../bridges/index.ts';
 import { passwordDigest } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
+import { listWaiting, MVeltoOffline, performOfflineDelete, writeOfflineDataToFile } from '../offline/index.ts';
 import { deviceValue } from '../storage/index.ts';
 import { Resources } from '../styles/index.ts';
 import { WallToWallPanel } from '../widgets/index.ts';
@@ -243,6 +244,25 @@ test('another application or site takes no open work away without a question', a
   expect(account.connection.selectedSiteCode).toBe('S001');
   await openScreen('changeSite', north);
   expect(account.connection.selectedSiteCode).toBe('S002');
+});
+
+test('saved work that still waits is not sent for another site without a question', async () => {
+  await enter();
+  new WallToWallPanel('Orders').enter();
+  const order = new MVeltoOffline('sales_order', 'MAYA1');
+  order.setRows(1, [{ formNo: 1, domId: 1, dbId: '', values: { cust_code: 'C1001' } }]);
+  await writeOfflineDataToFile(order);
+  const north = { code: 'S002', description: 'North', profileId: '' };
+  const site = () => [...suite.sessions.values()].at(-1)!.site;
+  confirm.mockClear().mockResolvedValue(false);
+  await openScreen('changeSite', north);
+  expect(confirm).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('will be sent for North'), 'Warning');
+  expect(site()).toBe('S001');
+  confirm.mockResolvedValue(true);
+  for (const waiting of await listWaiting()) await performOfflineDelete(waiting);
+  confirm.mockClear();
+  await openScreen('changeSite', north);
+  expect([site(), confirm.mock.calls.length]).toEqual(['S002', 0]);
 });
 
 test('a preference shows what the server has taken', async () => {

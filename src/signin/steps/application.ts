@@ -6,7 +6,9 @@ import {
   type ApplicationEntry,
   type SiteEntry,
 } from '../../contract/index.ts';
+import { VeltoAlertBox } from '../../kit/index.ts';
 import type { Parameters } from '../../net/index.ts';
+import { isFilesOnly, listWaiting } from '../../offline/index.ts';
 import { lastSignIn } from '../../storage/index.ts';
 import { confirmLoss } from '../../widgets/index.ts';
 import { account, isHostedLogin, SignInRefused } from '../account/account.ts';
@@ -46,9 +48,22 @@ export async function changeApplication(application: ApplicationEntry): Promise<
   });
 }
 
+/**
+ * Asks whether to change the site although saved work still waits on the device: the server assigns what arrives to the
+ * site of the session. True without a question when nothing waits.
+ */
+async function confirmWaitingWork({ code, description }: SiteEntry): Promise<boolean> {
+  if (code === account.connection.selectedSiteCode) return true;
+  // The user must be able to change the site even if storage fails.
+  const waiting = await listWaiting().catch(() => []);
+  if (waiting.every(isFilesOnly)) return true;
+  const question = `Some of your saved work has not been sent yet. If you change the site now, it will be sent for ${description || code}. Do you want to change the site?`;
+  return VeltoAlertBox.getInstance().showConfirm(question, 'Warning');
+}
+
 /** Changes the site of the signed-in user; the application stays. Returns the same as `changeApplication`. */
 export async function changeSite(site: SiteEntry): Promise<AppScreen> {
-  if (!(await confirmLoss())) return VeltoGlobal.getInstance().currentScreen!;
+  if (!(await confirmLoss()) || !(await confirmWaitingWork(site))) return VeltoGlobal.getInstance().currentScreen!;
   const connection = { ...account.connection };
   return whileBusy(async () => {
     try {
