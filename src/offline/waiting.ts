@@ -1,7 +1,7 @@
 import { openDB, type DBSchema, type IDBPDatabase } from 'idb';
 import { isTrue, messageOf, VeltoConstants, VeltoGlobal, writeTraceLog } from '../base/index.ts';
 import { getHostUrl } from '../net/index.ts';
-import { deviceValue, NotSaved } from '../storage/index.ts';
+import { currentOwner as ownerOfValues, deviceValue, NotSaved } from '../storage/index.ts';
 import { listRefusedFiles } from './attachments.ts';
 import { listReserved } from './reserved.ts';
 import { offlineNews } from './news.ts';
@@ -14,6 +14,8 @@ export interface WaitingTransaction {
   /** Id of the user who saved it, in capital letters. Only his sessions on the same server send or show it. */
   userId: string;
   server: string;
+  /** Site for which it was saved. Transactions of earlier versions have none. */
+  siteCode?: string;
   objName: string;
   /** Object name, "@", local id, "~SEP~" and data key. */
   fileId: string;
@@ -79,6 +81,8 @@ function database(): Promise<IDBPDatabase<Schema>> {
 /** Prefix of the storage keys that belong to the current connection, where the app has several. */
 export const connectionPrefix = (): string =>
   isTrue(VeltoConstants.userConnections) ? VeltoGlobal.getInstance().connectionKeyPath : '';
+
+const currentSite = () => ownerOfValues().siteCode ?? '';
 
 /** Owner of what is saved now. The same user id on another server is another user. */
 const currentOwner = (): Pick<WaitingTransaction, 'userId' | 'server'> => ({
@@ -149,13 +153,22 @@ export async function listStranded(): Promise<WaitingTransaction[]> {
 }
 
 /** Assigns stranded transactions to the server that the user is signed in to. */
-export async function takeOver(stranded: WaitingTransaction[]): Promise<void> {
+export const takeOver = (stranded: WaitingTransaction[]): Promise<void> =>
+  reassign(stranded, { ...currentOwner(), siteCode: currentSite(), failure: '' });
+
+/** Transactions that have been saved for another site. The server would assign them to that of the session. */
+export const listForOtherSites = async (siteCode: string): Promise<WaitingTransaction[]> =>
+  (await listWaiting()).filter((entry) => !isFilesOnly(entry) && entry.siteCode && entry.siteCode !== siteCode);
+
+/** Notes that the user wants transactions to be sent for another site. */
+export const moveToSite = (entries: WaitingTransaction[], siteCode: string): Promise<void> =>
+  reassign(entries, { siteCode });
+
+async function reassign(entries: WaitingTransaction[], change: Partial<WaitingTransaction>): Promise<void> {
   const transaction = (await database()).transaction('kept', 'readwrite');
-  const current = await Promise.all(stranded.map(({ place }) => transaction.store.get(place)));
+  const current = await Promise.all(entries.map(({ place }) => transaction.store.get(place)));
   // Another page may have moved or deleted some of them.
-  const moved = current
-    .filter((entry) => entry !== undefined)
-    .map((entry) => ({ ...entry, ...currentOwner(), failure: '' }));
+  const moved = current.filter((entry) => entry !== undefined).map((entry) => ({ ...entry, ...change }));
   await Promise.all([...moved.map((entry) => transaction.store.put(entry)), transaction.done]);
   for (const entry of moved) announce('changed', entry);
 }
@@ -232,7 +245,7 @@ function announce(event: 'changed' | 'gone', transaction: WaitingTransaction): v
 /** Details that an editor saves beside the forms. The rest of a `WaitingTransaction` is added when it is stored. */
 export type Saved = Omit<
   WaitingTransaction,
-  'place' | 'userId' | 'server' | 'version' | 'failure' | 'recordKey' | 'isOnServer'
+  'place' | 'userId' | 'server' | 'siteCode' | 'version' | 'failure' | 'recordKey' | 'isOnServer'
 >;
 
 /** Completes a transaction that the device has no room for, so that it can be sent without being stored. */
@@ -266,7 +279,9 @@ async function write(saved: Saved, forms: FormTexts, isStored: boolean): Promise
   // Files of earlier saves are added, because web storage may have lost its list of them.
   const attachments = [...new Set([...(stored?.attachments ?? []), ...saved.attachments])];
   const version = (stored?.version ?? 0) + 1;
-  const entry = { ...stored, ...saved, attachments, ...owner, version, failure: '', recordKey: '', isOnServer: false };
+  const siteCode = currentSite();
+  const state = { version, failure: '', recordKey: '', isOnServer: false };
+  const entry = { ...stored, ...saved, attachments, ...owner, siteCode, ...state };
   // A new transaction gets its place from the store.
   const writing = [
     store.put(entry as WaitingTransaction),

@@ -5,7 +5,7 @@ import { openScreen, VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { nativeShell } from '../bridges/index.ts';
 import { passwordDigest } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
-import { listWaiting, MVeltoOffline, performOfflineDelete, writeOfflineDataToFile } from '../offline/index.ts';
+import { listForOtherSites, MVeltoOffline, writeOfflineDataToFile } from '../offline/index.ts';
 import { deviceValue } from '../storage/index.ts';
 import { Resources } from '../styles/index.ts';
 import { WallToWallPanel } from '../widgets/index.ts';
@@ -258,11 +258,25 @@ test('saved work that still waits is not sent for another site without a questio
   await openScreen('changeSite', north);
   expect(confirm).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('will be sent for North'), 'Warning');
   expect(site()).toBe('S001');
+  // The same holds at a new sign-in.
+  await logoutUser();
+  await button('Cancel').click();
+  await button('Add New').click();
+  await page.getByLabelText('User Id').fill('MAYA');
+  await page.getByLabelText('Password', { exact: true }).fill('welcome');
+  await button('Login').click();
+  await button('Employee Self Service').click();
+  await page.getByLabelText('North Market, Hall 2').click();
+  await button('Ok').click();
+  await vi.waitFor(() =>
+    expect(confirm).toHaveBeenLastCalledWith(expect.stringContaining('for North Market, Hall 2'), 'Warning'),
+  );
+  expect(site()).not.toBe('S002');
   confirm.mockResolvedValue(true);
-  for (const waiting of await listWaiting()) await performOfflineDelete(waiting);
-  confirm.mockClear();
   await openScreen('changeSite', north);
-  expect([site(), confirm.mock.calls.length]).toEqual(['S002', 0]);
+  expect(site()).toBe('S002');
+  // He has agreed once, and is not asked again.
+  expect(await listForOtherSites('S002')).toEqual([]);
 });
 
 test('a preference shows what the server has taken', async () => {

@@ -1,4 +1,13 @@
-import { checkNull, plainAlert, VeltoConstants, VeltoGlobal, whileBusy, type AppScreen } from '../../base/index.ts';
+import {
+  checkNull,
+  messageOf,
+  plainAlert,
+  VeltoConstants,
+  VeltoGlobal,
+  whileBusy,
+  writeLog,
+  type AppScreen,
+} from '../../base/index.ts';
 import {
   readApplications,
   readSignInAnswer,
@@ -8,7 +17,7 @@ import {
 } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
 import type { Parameters } from '../../net/index.ts';
-import { isFilesOnly, listWaiting } from '../../offline/index.ts';
+import { listForOtherSites, moveToSite, type WaitingTransaction } from '../../offline/index.ts';
 import { lastSignIn } from '../../storage/index.ts';
 import { confirmLoss } from '../../widgets/index.ts';
 import { account, isHostedLogin, SignInRefused } from '../account/account.ts';
@@ -48,26 +57,15 @@ export async function changeApplication(application: ApplicationEntry): Promise<
   });
 }
 
-/**
- * Asks whether to change the site although saved work still waits on the device: the server assigns what arrives to the
- * site of the session. True without a question when nothing waits.
- */
-async function confirmWaitingWork({ code, description }: SiteEntry): Promise<boolean> {
-  if (code === account.connection.selectedSiteCode) return true;
-  // The user must be able to change the site even if storage fails.
-  const waiting = await listWaiting().catch(() => []);
-  if (waiting.every(isFilesOnly)) return true;
-  const question = `Some of your saved work has not been sent yet. If you change the site now, it will be sent for ${description || code}. Do you want to change the site?`;
-  return VeltoAlertBox.getInstance().showConfirm(question, 'Warning');
-}
-
 /** Changes the site of the signed-in user; the application stays. Returns the same as `changeApplication`. */
 export async function changeSite(site: SiteEntry): Promise<AppScreen> {
-  if (!(await confirmLoss()) || !(await confirmWaitingWork(site))) return VeltoGlobal.getInstance().currentScreen!;
+  if (!(await confirmLoss())) return VeltoGlobal.getInstance().currentScreen!;
   const connection = { ...account.connection };
+  const waiting = await findWaitingWork(site);
+  if (!(await confirmWaitingWork(site, waiting))) return VeltoGlobal.getInstance().currentScreen!;
   return whileBusy(async () => {
     try {
-      await setSelectedSiteInfo(site);
+      await setSelectedSiteInfo(site, waiting);
     } catch (error) {
       Object.assign(account.connection, connection);
       throw error;
@@ -180,13 +178,30 @@ async function drawNoOfSites(screen: SignInScreen): Promise<void> {
   const stored = sites.find(({ code }) => code === account.connection.selectedSiteCode);
   const site = stored ?? (sites.length === 1 ? sites[0] : await chooseSite(screen, sites));
   if (!site) throw new SignInRefused();
-  await setSelectedSiteInfo(site);
+  const waiting = await findWaitingWork(site);
+  if (!(await confirmWaitingWork(site, waiting))) throw new SignInRefused();
+  await setSelectedSiteInfo(site, waiting);
 }
 
-async function setSelectedSiteInfo({ code, description, profileId }: SiteEntry): Promise<void> {
+/** Saved work that waits for another site. The user must be able to work at this one even if storage fails. */
+const findWaitingWork = ({ code }: SiteEntry): Promise<WaitingTransaction[]> => listForOtherSites(code).catch(() => []);
+
+/** Asks before such work is sent for this site. True without a question if there is none. */
+async function confirmWaitingWork({ code, description }: SiteEntry, waiting: WaitingTransaction[]): Promise<boolean> {
+  if (!waiting.length) return true;
+  const question = `Some of your saved work has not been sent yet. If you go on, it will be sent for ${description || code}. Do you want to go on?`;
+  return VeltoAlertBox.getInstance().showConfirm(question, 'Warning');
+}
+
+async function setSelectedSiteInfo(
+  { code, description, profileId }: SiteEntry,
+  waiting: WaitingTransaction[],
+): Promise<void> {
   const site = { selectedSiteCode: code, selectedSiteDescr: description, selectedSiteProfileId: profileId };
   Object.assign(account.connection, site);
   // Throws if the server has not taken the choice, because orders would belong to another site.
   const words = readConfirmation(await askAuthentication(siteChoice()));
+  // If this fails, the user is asked again at the next sign-in.
+  if (waiting.length) await moveToSite(waiting, code).catch((error) => writeLog(messageOf(error)));
   if (words) plainAlert(words);
 }
