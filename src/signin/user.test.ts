@@ -5,7 +5,13 @@ import { openScreen, VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { nativeShell } from '../bridges/index.ts';
 import { passwordDigest } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
-import { listForOtherSites, MVeltoOffline, writeOfflineDataToFile } from '../offline/index.ts';
+import {
+  listForOtherSites,
+  listWaiting,
+  MVeltoOffline,
+  performOfflineDelete,
+  writeOfflineDataToFile,
+} from '../offline/index.ts';
 import { deviceValue } from '../storage/index.ts';
 import { Resources } from '../styles/index.ts';
 import { WallToWallPanel } from '../widgets/index.ts';
@@ -277,6 +283,7 @@ test('saved work that still waits is not sent for another site without a questio
   expect(site()).toBe('S002');
   // He has agreed once, and is not asked again.
   expect(await listForOtherSites('S002')).toEqual([]);
+  for (const waiting of await listWaiting()) await performOfflineDelete(waiting);
 });
 
 test('a preference shows what the server has taken', async () => {
