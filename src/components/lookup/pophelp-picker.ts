@@ -135,10 +135,10 @@ export class PophelpPickerComponent {
   protected readonly isIndeterminate = computed(
     () => !this.isAllChecked() && this.listed().some((row) => this.isChosen(row)),
   );
-  /** Before any rows have come, "Done" would drop an earlier choice. Later, a choice of several rows may be empty. */
+  /** A choice of several rows may be empty, but before any rows have come, "Done" would drop an earlier choice. */
   protected readonly canSubmit = computed(() => {
     const mayBeEmpty = this.mode() === 'multiple' || this.isTreeLayOut();
-    return mayBeEmpty ? this.pophelpData().length > 0 : this.selPophelpDetails().length > 0;
+    return this.selPophelpDetails().length > 0 || (mayBeEmpty && this.pophelpData().length > 0);
   });
   /** Id of the row that was tapped last. */
   private selectedVal = '';

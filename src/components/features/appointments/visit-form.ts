@@ -250,7 +250,7 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
     const visits = { ...entered, pte: { ...entered.pte, fromTime: todayAt(fromTime), toTime: todayAt(toTime) } };
     await this.saving.run(async () => {
       const message = await this.service.saveDoctorDetails({ visits });
-      // Entries that were changed by keyboard meanwhile are not saved yet.
+      // Entries that were changed during the save are not saved yet.
       if (this.visits() === entered) {
         this.isChanged.set(false);
         void this.visitWork.drop();
@@ -274,7 +274,7 @@ export class DoctorVisitFormComponent implements OnInit, PluginComponent {
     try {
       const message = await this.service.saveDoctorDetails({ contact });
       this.contactChanges -= sentChanges;
-      // What was typed meanwhile stays in the form.
+      // Details that were typed during the save stay in the form.
       if (!this.contactChanges) {
         this.showContact(contact);
         this.errorFlag.set(false);
