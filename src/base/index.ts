@@ -6,6 +6,7 @@ export * from './constants.ts';
 export * from './contributions.ts';
 export * from './copy-mark.ts';
 export * from './dates.ts';
+export * from './delayed-write.ts';
 export * from './events.ts';
 export * from './expressions.ts';
 export * from './front.ts';

@@ -84,3 +84,31 @@ test('an item change brings the tax lines, unless the user has changed them sinc
   );
   expect(map.getRows(2).map(({ taxes }) => taxes)).toEqual(['answered', 'changed']);
 });
+
+test('an answer keeps what it cannot have yet: entries and new rows that were not sent', () => {
+  const map = mapOf(row(2, 1, '', { qty: '1', amount: '5' }), row(2, 2, '', { qty: '2', amount: '6' }));
+  map.setValue('Detail2.1.qty', '7');
+  map.setValue('Detail2.2.qty', '8');
+  map.addRow(row(2, 3, 'A', { qty: '9' }));
+  const answer = () => [2, 1].map((domId) => row(2, domId, '', { qty: String(domId), amount: '0' }));
+  const rows = () => map.getRows(2).map(({ domId, state, values }) => [domId, values.qty, state?.updateFlag]);
+
+  const takeBack = map.markSent([map.getRow(2, 2)!]);
+  map.load(2, answer());
+  expect([rows(), map.getValue('Detail2.1.amount')]).toEqual([
+    [
+      [1, '7', 'E'],
+      [2, '2', ''],
+      [3, '9', 'A'],
+    ],
+    '0',
+  ]);
+
+  map.setValue('Detail2.2.qty', '8');
+  takeBack();
+  map.load(2, answer());
+  expect(rows()[1]).toEqual([2, '8', 'E']);
+  map.removeRow(map.getRow(2, 3)!);
+  map.load(2, answer());
+  expect(rows()).toHaveLength(2);
+});

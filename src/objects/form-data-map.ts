@@ -32,25 +32,90 @@ export const isRemoved = ({ state }: TransactionRow): boolean => state?.updateFl
 const isStateName = (name: string): name is Exclude<keyof RowState, 'pkNames'> =>
   name === 'selected' || name === 'updateFlag' || name === 'status';
 
+/** Changes of a row that the server has not got yet. */
+interface UnsentRow {
+  /** Whether the server has not got the row at all. */
+  isNew: boolean;
+  /** Columns that have changed since the row was last sent. */
+  names: Set<string>;
+}
+
+const rowKeyOf = ({ formNo, domId }: Pick<TransactionRow, 'formNo' | 'domId'>) => `${formNo}.${domId}`;
+
 /** Rows of an open transaction, by form, as the user sees them. A widget finds its value by its own field id. */
 export class FormDataMap {
   private readonly forms = new Map<number, TransactionRow[]>();
   /** Rows that the user has removed and the database still has. */
   private removed: TransactionRow[] = [];
+  /** Rows with changes that the server has not got yet, by `rowKeyOf`. */
+  private readonly unsent = new Map<string, UnsentRow>();
 
   /** `parentKeyColOf` returns the columns by which a sub-form's rows name the row above, or nothing for a main form. */
   constructor(private readonly parentKeyColOf: (formNo: number) => string | undefined = () => undefined) {}
 
   /**
    * Takes an answer of the server: replaces the rows of the requested form, and of other forms that it has rows of. In
-   * a sub-form, the answer may have only the rows under one row above: all others stay.
+   * a sub-form, the answer may have only the rows under one row above: all others stay. So does what the user has
+   * entered in other rows, and has not sent yet.
    */
   load(formNo: number, rows: TransactionRow[]): TransactionRow[] {
+    this.replaceForms(
+      formNo,
+      [...rows].sort((one, other) => one.domId - other.domId),
+    );
+    return this.getRows(formNo);
+  }
+  private replaceForms(formNo: number, rows: readonly TransactionRow[]): void {
     for (const loadedForm of new Set([formNo, ...rows.map((row) => row.formNo)])) {
       const formRows = rows.filter((row) => row.formNo === loadedForm);
-      this.setRows(loadedForm, [...this.getRowsUnderOthers(loadedForm, formRows), ...formRows]);
+      const others = this.getRowsUnderOthers(loadedForm, formRows);
+      this.setRows(loadedForm, [...others, ...this.keepUnsent(loadedForm, [...others, ...formRows], formRows)]);
     }
-    return this.getRows(formNo);
+  }
+
+  /**
+   * Returns answered rows of a form with the entries that the server has not got yet. `present` are the rows that the
+   * form will have: new rows that it lacks are added.
+   */
+  private keepUnsent(
+    formNo: number,
+    present: readonly TransactionRow[],
+    answered: readonly TransactionRow[],
+  ): TransactionRow[] {
+    const before = this.getRows(formNo);
+    const rows = answered.map((row) => {
+      const names = this.unsent.get(rowKeyOf(row))?.names;
+      const earlier = before.find(({ domId }) => domId === row.domId);
+      if (!names || !earlier || earlier === row) return row;
+      const kept = { ...row, state: row.state && { ...row.state }, values: { ...row.values } };
+      for (const name of names) this.changeValue(kept, name, earlier.values[name] ?? '');
+      return kept;
+    });
+    const isMissing = (row: TransactionRow) =>
+      this.unsent.get(rowKeyOf(row))?.isNew && !present.some(({ domId }) => domId === row.domId);
+    return [...rows, ...before.filter(isMissing)];
+  }
+
+  /** Adds a new row, which the server may not have before it is sent. */
+  addRow(row: TransactionRow): void {
+    this.putRow(row);
+    this.unsent.set(rowKeyOf(row), { isNew: true, names: new Set() });
+  }
+  /** Rows of a form with changes that the server has not got yet. */
+  getUnsentRows(formNo: number): TransactionRow[] {
+    return this.getRows(formNo).filter((row) => this.unsent.has(rowKeyOf(row)));
+  }
+  /** Notes that these rows go to the server now. Returns a function to be called if they do not arrive. */
+  markSent(rows: readonly TransactionRow[]): () => void {
+    const sent = rows.flatMap((row): [string, UnsentRow][] => {
+      const changes = this.unsent.get(rowKeyOf(row));
+      return changes ? [[rowKeyOf(row), changes]] : [];
+    });
+    for (const [key] of sent) this.unsent.delete(key);
+    return () => {
+      for (const [key, { isNew, names }] of sent)
+        this.unsent.set(key, { isNew, names: new Set([...names, ...(this.unsent.get(key)?.names ?? [])]) });
+    };
   }
 
   /** Rows of a sub-form that belong to other rows above than the answered ones. */
@@ -63,14 +128,17 @@ export class FormDataMap {
   }
 
   /**
-   * Updates or adds some rows of a form and keeps its other rows. Other forms in the answer are replaced as by `load`.
+   * Updates or adds some rows of a form and keeps its other rows, in their order. Other forms in the answer are replaced
+   * as by `load`.
    */
   merge(formNo: number, rows: TransactionRow[]): void {
+    // The caller has sent these rows, or brings earlier ones back.
+    this.markSent(rows);
     const newRows = new Map(rows.filter((row) => row.formNo === formNo).map((row) => [row.domId, row]));
     const all = this.getRows(formNo).map((row) => newRows.get(row.domId) ?? row);
     const presentIds = new Set(all.map(({ domId }) => domId));
     const added = [...newRows.values()].filter(({ domId }) => !presentIds.has(domId));
-    this.load(formNo, [...all, ...added, ...rows.filter((row) => row.formNo !== formNo)]);
+    this.replaceForms(formNo, [...all, ...added, ...rows.filter((row) => row.formNo !== formNo)]);
   }
 
   getRows(formNo: number): TransactionRow[] {
@@ -90,9 +158,18 @@ export class FormDataMap {
     this.setRows(row.formNo, rows);
   }
   removeRow(row: TransactionRow): void {
+    this.unsent.delete(rowKeyOf(row));
     const others = this.getRows(row.formNo).filter(({ domId }) => domId !== row.domId);
     this.setRows(row.formNo, others);
     this.rememberRemoved(row);
+  }
+  /** Sets the rows of a stored transaction, of which the user may have removed some. */
+  restoreRows(formNo: number, rows: readonly TransactionRow[]): void {
+    this.setRows(
+      formNo,
+      rows.filter((row) => !isRemoved(row)),
+    );
+    this.removed.push(...rows.filter(isRemoved));
   }
   private rememberRemoved(row: TransactionRow): void {
     const { formNo, domId, dbId, state } = row;
@@ -137,7 +214,8 @@ export class FormDataMap {
     const others = this.getRows(formNo).filter(
       (row) => !replaced.has(row) && !(isKeyless(row) && loadedIds.has(row.domId)),
     );
-    this.setRows(formNo, [...others, ...rows.filter((row) => row.formNo === formNo)]);
+    const answered = rows.filter((row) => row.formNo === formNo).sort((one, other) => one.domId - other.domId);
+    this.setRows(formNo, [...others, ...this.keepUnsent(formNo, [...others, ...answered], answered)]);
     return this.getSubRows(formNo, parentKeyCol, key);
   }
   /** Number for a new row. Those of removed rows are not given again. */
@@ -171,6 +249,12 @@ export class FormDataMap {
       row.state[name] = value;
       return;
     }
+    const changes = this.unsent.get(rowKeyOf(row)) ?? { isNew: false, names: new Set() };
+    if (row.values[name] !== value) this.unsent.set(rowKeyOf(row), changes);
+    changes.names.add(name);
+    this.changeValue(row, name, value);
+  }
+  private changeValue(row: TransactionRow, name: string, value: string): void {
     if (row.state?.updateFlag === '' && row.values[name] !== value) row.state.updateFlag = 'E';
     row.values[name] = value;
   }

@@ -21,10 +21,11 @@ class Drafts<Draft> {
     return this.bySubject.get(subject);
   }
 
-  set(subject: string, draft: Draft): void {
+  /** Resolves when the draft is saved, or when it is clear that the device cannot save it. */
+  set(subject: string, draft: Draft): Promise<void> {
     this.bySubject.set(subject, draft);
     this.changed.add(subject);
-    void this.save();
+    return this.save();
   }
 
   delete(subject: string): void {

@@ -37,18 +37,18 @@ export const unfinishedTransactions = defineDrafts<Unfinished>('TRANSACTIONS');
 
 export const currentApplicationAndSite = () => `${VeltoConstants.conApplNm} ${currentOwner().siteCode}`;
 
-/** Keeps the entered forms of an open transaction. */
+/** Keeps the entered forms of an open transaction. Resolves when the device has them. */
 export function keepUnfinished(
   { objName, editorId, offlineId, version, attachments, forms }: MVeltoOffline,
   details: Pick<
     Unfinished,
     'objType' | 'title' | 'key' | 'needsServer' | 'finishId' | 'wizardParameters' | 'documentName'
   >,
-): void {
+): Promise<void> {
   markWorkOpen(editorId);
   const applicationAndSite = currentApplicationAndSite();
   const transaction = { ...details, applicationAndSite, objName, offlineId, version, attachments, forms: [...forms] };
-  unfinishedTransactions().set(editorId, transaction);
+  return unfinishedTransactions().set(editorId, transaction);
 }
 
 /** Forgets a transaction that is saved, or that the user has given up. */

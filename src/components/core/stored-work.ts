@@ -1,4 +1,5 @@
 import {
+  DelayedWrite,
   getRandomNumber,
   isOpenElsewhere,
   markWorkClosed,
@@ -9,16 +10,19 @@ import {
 } from '../../base/index.ts';
 import { page } from './page.ts';
 
-/** Milliseconds between a change and its writing, so that not every pressed key writes. */
-const writeDelay = 400;
-
 /** A new object for each session. */
 const currentSession = perSession(() => ({}));
 
 /** Keeps what the user enters in a component on the device, so that it outlives the page and the session. */
 export class StoredWork<Work> {
   private readonly session = currentSession();
-  private timer: ReturnType<typeof setTimeout> | undefined;
+  /** The work as it was last given to `keep`. */
+  private latest: Work | undefined;
+  private readonly write = new DelayedWrite(() =>
+    page
+      .keepWork(this.name, this.latest)
+      .catch((error) => writeLog(`What was entered is not kept on the device: ${messageOf(error)}`)),
+  );
   /** Whether this page has read or written the work. If not, the work on the device is an earlier page's, and stays. */
   private wasReadOrWritten = false;
   /** Whether the component has ended. Changes after that, by a late answer for instance, are not stored. */
@@ -30,12 +34,8 @@ export class StoredWork<Work> {
     if (this.hasEnded) return;
     this.wasReadOrWritten = true;
     markWorkOpen(this.name);
-    clearTimeout(this.timer);
-    this.timer = setTimeout(() => {
-      page
-        .keepWork(this.name, work)
-        .catch((error) => writeLog(`What was entered is not kept on the device: ${messageOf(error)}`));
-    }, writeDelay);
+    this.latest = work;
+    this.write.request();
   }
 
   /**
@@ -57,7 +57,7 @@ export class StoredWork<Work> {
 
   /** Drops the kept work. Work that the component has neither read nor written stays. */
   async drop(): Promise<void> {
-    clearTimeout(this.timer);
+    this.write.cancel();
     if (!this.wasReadOrWritten) return;
     await page.dropWork(this.name).catch((error) => writeLog(`Entered work stays on the device: ${messageOf(error)}`));
   }
@@ -70,7 +70,7 @@ export class StoredWork<Work> {
     this.hasEnded = true;
     markWorkClosed(this.name);
     if (this.session === currentSession()) void this.drop();
-    else clearTimeout(this.timer);
+    else this.write.cancel();
   }
 }
 

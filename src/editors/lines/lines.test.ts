@@ -64,6 +64,27 @@ test('lines are typed into the cells of a table, and a wrong one is not left beh
   expect(headOf(recordsOf(suite.company, 'phone_order').at(-1)!).total).toBe('147.60');
 });
 
+test('what was typed into the cells of a line stays while another line is opened or deleted', async () => {
+  await openLines('phone_order');
+  for (const code of ['I2001', 'I2002', 'I2003']) {
+    await userEvent.keyboard(`{Alt>}{Insert}{/Alt}${code}{Enter}{Tab}`);
+    await vi.waitFor(() => expect(transaction().fields.get(`Detail2.${code.at(-1)}.item_descr`)).not.toBe(''));
+  }
+  const rows = () => transaction().data.getRows(2);
+  await userEvent.click(document.querySelectorAll('.cell-table tbody tr')[1]!.children[4]!);
+  await userEvent.selectOptions(document.querySelector('.cell-table select')!, 'Pallet');
+  await userEvent.click(find('Open line 1')!);
+  await press('Done');
+  await vi.waitFor(() => expect(transaction().pages.current.domId).toBe(0));
+  await userEvent.click(find('Delete line 1')!);
+  await press('OK');
+  await vi.waitFor(() => expect(rows()).toHaveLength(2));
+  expect(rows().map(({ values }) => [values.item_code, values.packing])).toEqual([
+    ['I2002', 'P'],
+    ['I2003', ''],
+  ]);
+});
+
 test('Escape in a cell brings the old value back into the order, too', async () => {
   await openLines('phone_order');
   await userEvent.keyboard('{Alt>}{Insert}{/Alt}i2001{Enter}12{Enter}');

@@ -129,6 +129,43 @@ test('what was entered is there again after the app was killed, until the user g
   expect(title()).toBe('Home');
 });
 
+test('a deleted line and a discarded change do not come back after the app was killed', async () => {
+  vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
+  await open({ mode: 'E', keyValues: 'SO-1138' }, { isOfflineEnabled: 'true' });
+  const linesOf = () =>
+    recordsOf(suite.company, 'sales_order')
+      .find(([head]) => head!.dbId === 'SO-1138')!
+      .filter(({ formNo }) => formNo === 2)
+      .map(({ values }) => `${values.item_descr}: ${values.qty}`);
+  const [first, second, ...others] = linesOf();
+  const openLine = async (name: string) => {
+    await vi.waitFor(() => expect(document.querySelectorAll('.line-texts').length).toBeGreaterThan(0));
+    const line = [...document.querySelectorAll<HTMLElement>('.line-texts')].find((card) =>
+      card.textContent!.includes(name.split(':')[0]!),
+    );
+    line!.click();
+    await vi.waitFor(() => expect(document.getElementById('Detail2.1.qty') ?? find('Delete')).toBeTruthy());
+  };
+  await press('Next');
+  await openLine(first!);
+  await press('Delete');
+  await vi.waitFor(() => expect(find('Finish')).toBeDefined());
+  await openLine(second!);
+  type('Detail2.2.qty', '100');
+  // The device has the change before it is discarded.
+  await new Promise((resolve) => setTimeout(resolve, 900));
+  await press('Cancel');
+  await vi.waitFor(() => expect(find('Finish')).toBeDefined());
+  await new Promise((resolve) => setTimeout(resolve, 900));
+  await endApp();
+  await start();
+  await vi.waitFor(() => expect(notice()).toContain('still here'));
+  await press('Next');
+  await press('Finish');
+  await vi.waitFor(() => expect(document.querySelector('#summary_msgLabel')).not.toBeNull());
+  expect(linesOf()).toEqual([second, ...others]);
+});
+
 test('a record that was being changed when the app was killed goes on with the server, and is not unfinished once it is sent', async () => {
   vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
   await beginAndKill({ mode: 'E', keyValues: 'SO-1140' }, 'Gate 3');

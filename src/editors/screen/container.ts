@@ -273,7 +273,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     const header = this.pageButtons.create([
       [2, 'Cancel', isEditedRow, () => this.cancelRow()],
       [2, 'Cancel', isSelecting, () => this.cancelSelection()],
-      [2, 'Back', !isAtMainForm && !isEditedRow && !isSelecting, () => transaction.pages.close()],
+      [2, 'Back', !isAtMainForm && !isEditedRow && !isSelecting, () => this.leaveList()],
       [1, 'Done', isEditedRow, () => this.runStep(() => transaction.rows.save())],
       [1, 'Done', isSelecting, () => this.runStep(() => transaction.selection.done())],
       [1, 'Edit', mayEdit, () => this.runStep(() => this.begin('E', transaction.key))],
@@ -344,7 +344,8 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
         .whenAnswered()
         .then(() => this.focusAgain(page, focused));
       // The keys typed meanwhile are for the new page, or for the line that the step has added to this page's table.
-      this.typedAhead.release(result !== false && (this.page !== page || result === page));
+      const isDone = result !== false;
+      this.typedAhead.release(isDone && (this.page !== page || result === page), !isDone);
     }
   }
 
@@ -355,18 +356,20 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     else if (element?.isConnected && !bringsKeyboard()) element.focus({ preventScroll: true });
   }
 
-  private async finish(): Promise<void> {
+  /** Returns false if the transaction could not be saved. */
+  private async finish(): Promise<boolean> {
     const { transaction } = this;
     const finished = await transaction.finish();
-    if (this.disposed || !(await this.returnToScreen(finished !== null))) return;
-    if (!finished)
-      return this.showNotice(
-        `${transaction.outcome}. Everything you have entered is still here, and you can finish again.`,
-      );
+    if (this.disposed || !(await this.returnToScreen(finished !== null))) return true;
+    if (!finished) {
+      this.showNotice(`${transaction.outcome}. Everything you have entered is still here, and you can finish again.`);
+      return false;
+    }
     this.isFinished = true;
     this.pageButtons.clear();
-    if (finished.tranId && transaction.details.object?.successMessage) return showSuccessPage(this, finished);
-    showSummary(this, await getAllFormSummaryXsl(transaction.objName, finished));
+    if (finished.tranId && transaction.details.object?.successMessage) showSuccessPage(this, finished);
+    else showSummary(this, await getAllFormSummaryXsl(transaction.objName, finished));
+    return true;
   }
 
   // Running processes
@@ -411,6 +414,11 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     this.notice.textContent = text;
     this.notice.classList.toggle('good', isGood);
     this.content.element.prepend(this.notice);
+  }
+
+  private leaveList(): unknown {
+    const { pages, rows } = this.current;
+    return rows.unsent.length ? this.runStep(() => rows.leaveList()) : pages.close();
   }
 
   private async cancelRow(): Promise<void> {

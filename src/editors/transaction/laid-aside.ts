@@ -21,7 +21,7 @@ const currentUserAndSite = (): Omit<LaidAside, 'transaction'> => ({
 /** Sets an unfinished transaction aside until its user has signed in again. */
 export function layAside(transaction: OpenTransaction): void {
   if (transaction.isLaidAside) return;
-  transaction.keep();
+  void transaction.keep();
   transaction.isLaidAside = true;
   laidAside.push({ ...currentUserAndSite(), transaction });
 }

@@ -1,4 +1,11 @@
-import { getValueByTagName, markWorkClosed, markWorkOpen, parseXml, VeltoGlobal } from '../../base/index.ts';
+import {
+  DelayedWrite,
+  getValueByTagName,
+  markWorkClosed,
+  markWorkOpen,
+  parseXml,
+  VeltoGlobal,
+} from '../../base/index.ts';
 import { ensureDateFormats, SuiteFailure } from '../../net/index.ts';
 import { createNewWizardObjDetails, objectNews } from '../../objects/index.ts';
 import {
@@ -28,9 +35,6 @@ import { SubForms } from './sub-forms.ts';
 import { Taxes } from './taxes.ts';
 
 export type * from './types.ts';
-
-/** Milliseconds between a change and its writing to the device, so that not every pressed key writes. */
-const writeDelay = 700;
 
 /**
  * One open transaction, without a screen. Its parts each do one job; pages draw from them, and listen to the events.
@@ -72,7 +76,7 @@ export class OpenTransaction extends TransactionState {
   );
   private readonly finishStep = new FinishStep(this, this.server, this.faults, this.selection, this.subForms);
 
-  private writeTimer = 0;
+  private readonly write = new DelayedWrite(() => this.keep());
   /** Whether the device has saved the finished transaction, so that no unfinished copy is needed. */
   private isSaved = false;
   private isFinishing = false;
@@ -82,16 +86,19 @@ export class OpenTransaction extends TransactionState {
     // An unfinished transaction opens again with its changes. The device has them already.
     if (this.isChanged) markWorkOpen(this.editorId);
     this.events.on('changed', (isChanged) => {
-      clearTimeout(this.writeTimer);
-      if (isChanged) this.writeTimer = window.setTimeout(() => this.keep(), writeDelay);
-      else dropUnfinished(this.editorId);
+      if (isChanged) return this.write.request();
+      this.write.cancel();
+      dropUnfinished(this.editorId);
     });
+    // The copy on the device has what the screen shows, also after a discarded change or an answer of the server.
+    for (const name of ['page', 'fields', 'selection'] as const)
+      this.events.on(name, () => this.isChanged && this.write.request());
   }
 
   /** Keeps the entered rows on the device, in case that the app ends before the transaction is finished. */
-  keep(): void {
+  async keep(): Promise<void> {
     const { editorId, isChanged, isLaidAside, isSaved, key, objName, offline, start } = this;
-    clearTimeout(this.writeTimer);
+    this.write.cancel();
     // A late answer may still change a transaction that was laid aside, or given up. By then another user may have
     // signed in.
     if (!isChanged || isLaidAside || isSaved || this.hasEnded) return;
@@ -102,7 +109,15 @@ export class OpenTransaction extends TransactionState {
     const { objType, title } = entry;
     const finishId = this.isFinishing || this.isOutcomeUnknown ? this.server.editorId : undefined;
     const documentName = documentNameOf(start);
-    keepUnfinished(copy, { objType, title, key, needsServer: !offline, finishId, wizardParameters, documentName });
+    await keepUnfinished(copy, {
+      objType,
+      title,
+      key,
+      needsServer: !offline,
+      finishId,
+      wizardParameters,
+      documentName,
+    });
   }
 
   /** Whether the server was asked to save the transaction, and has not answered. */
@@ -185,11 +200,11 @@ export class OpenTransaction extends TransactionState {
     try {
       // If the app ends before the server has answered, the user must know that it may have saved the transaction.
       this.isFinishing = !this.server.device || this.kind === 'process';
-      if (this.isFinishing) this.keep();
+      if (this.isFinishing) void this.keep();
       return await this.finishStep.run();
     } catch (error) {
       this.isSaved = this.isFinishing = false;
-      this.keep();
+      void this.keep();
       throw error;
     } finally {
       stopListening();
@@ -207,7 +222,7 @@ export class OpenTransaction extends TransactionState {
     this.events.emit('end', this.editorId);
     forgetComponent(this.start);
     this.fields.moveOn();
-    clearTimeout(this.writeTimer);
+    this.write.cancel();
     if (this.isLaidAside) return;
     this.hasEnded = true;
     dropUnfinished(this.editorId);

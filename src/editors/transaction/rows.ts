@@ -56,7 +56,7 @@ export class Rows {
     return lock.do('addRow', async () => {
       const { formNo, above } = pages.current;
       const row = await this.store.askForNewRow();
-      data.putRow(row);
+      data.addRow(row);
       this.store.markChanged(row);
       pages.open({ formNo, domId: row.domId, above, isNew: true });
     });
@@ -67,7 +67,7 @@ export class Rows {
     const { data, events } = this.transaction;
     return this.lock.run('appendRow', async () => {
       const row = await this.store.askForNewRow();
-      data.putRow(row);
+      data.addRow(row);
       this.store.markChanged(row);
       events.emit('fields', []);
       return row.domId;
@@ -102,6 +102,24 @@ export class Rows {
         }
         await subForms.removeOrphans(pages.current);
       }
+      pages.close();
+    });
+  }
+
+  /** Rows of the list at hand with entries that were typed into its table, and that the server has not got yet. */
+  get unsent(): TransactionRow[] {
+    const { data, isReadOnly, pages } = this.transaction;
+    const { formNo } = pages.current;
+    return isReadOnly || formNo === taxForm ? [] : data.getUnsentRows(formNo);
+  }
+
+  /** Sends the entries of a sub-form's table, and closes its list. */
+  leaveList(): Promise<boolean> {
+    const { data, pages } = this.transaction;
+    const { formNo } = pages.current;
+    return this.lock.do('leaveList', async () => {
+      const { rows } = await this.server.ask({ action: 'VALIDATE', formNo, detail: this.unsent });
+      data.load(formNo, rows);
       pages.close();
     });
   }

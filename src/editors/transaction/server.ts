@@ -101,7 +101,14 @@ export class ServerSide {
   }
 
   async ask(request: TransactionRequest): Promise<StepAnswer> {
-    return passWarnings(request, (sentRequest) => this.answer(sentRequest));
+    const { detail = [], fields = [] } = request;
+    const keepAsUnsent = this.transaction.data.markSent([...detail, ...fields]);
+    try {
+      return await passWarnings(request, (sentRequest) => this.answer(sentRequest));
+    } catch (error) {
+      keepAsUnsent();
+      throw error;
+    }
   }
 
   private async answer(request: TransactionRequest): Promise<StepAnswer> {

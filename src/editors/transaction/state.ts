@@ -48,7 +48,7 @@ export class TransactionState {
   private loadRows(waiting: MVeltoOffline): void {
     // A page with a number such as "3.1" has no rows.
     const formNos = [...waiting.forms.keys()].map(Number).filter(Number.isInteger);
-    for (const formNo of formNos) this.data.setRows(formNo, waiting.getRows(formNo));
+    for (const formNo of formNos) this.data.restoreRows(formNo, waiting.getRows(formNo));
   }
 
   /** Whether something was entered that is not saved. */

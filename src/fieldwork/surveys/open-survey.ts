@@ -91,7 +91,7 @@ export class OpenSurvey extends FilledPage {
     if (drafts) return void drafts.keep(survey.survey_id, [...page.answers, offlineId]);
     const copy = new MVeltoOffline(objName, transaction.editorId, transaction);
     copy.setForm(answersForm, this.writeAnswers());
-    keepUnfinished(copy, { objType: 'S', title, key: '' });
+    void keepUnfinished(copy, { objType: 'S', title, key: '' });
   }
 
   private writeAnswers(): string {
