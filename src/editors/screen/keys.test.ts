@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { recordsOf } from '../../../server/company/index.ts';
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { startSession } from '../../../test/session.ts';
 import { openScreen, VeltoGlobal } from '../../base/index.ts';
@@ -16,6 +17,8 @@ const lines = () =>
   transaction()
     .data.getRows(2)
     .map(({ values }) => `${values.item_code}: ${values.qty}`);
+const countOrders = () => recordsOf(suite.company, 'sales_order').length;
+const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 const alt = (key: string) => `{Alt>}{${key}}{/Alt}`;
 const done = '{Control>}{Enter}{/Control}';
 const line = (code: string, quantity: string) => `${alt('Insert')}${code}{Enter}${quantity}${done}`;
@@ -43,10 +46,11 @@ test.each([
   ['pressed twice', done + done],
   ['held down', '{Control>}{Enter>9}{/Enter}{/Control}'],
 ])('Done that is %s does not send the order', async (_, keys) => {
+  const before = countOrders();
   await userEvent.keyboard(line('I2001', '12').replace(done, keys));
   await vi.waitFor(() => expect(lines()).toEqual(['I2001: 12']));
-  await new Promise((resolve) => setTimeout(resolve, 500));
-  expect(suite.requests.filter(({ body }) => String(body).includes('ACTION=finish'))).toEqual([]);
+  await pause(500);
+  expect(countOrders()).toBe(before);
   await userEvent.keyboard(done);
   await vi.waitFor(() => expect(document.querySelector('#summary_msgLabel')).not.toBeNull());
 });
@@ -59,9 +63,19 @@ test('what was typed behind a line that cannot be saved goes nowhere, and the us
   expect(document.body.textContent).toContain('No record matches "market"');
 });
 
-test('a message that comes up is not closed by what was meant for the page', async () => {
-  suite.try('errors', { match: 'BLANK_DOM', milliseconds: 50 });
-  await userEvent.keyboard(line('I2001', '7'));
-  await vi.waitFor(() => expect(document.querySelector('.editor-notice')).not.toBeNull());
-  expect([lines(), window.alert]).toEqual([[], expect.anything()]);
+test('if a line cannot be added, the message stays, and what was typed for the line does not save the order', async () => {
+  await userEvent.keyboard(line('I2001', '1'));
+  await vi.waitFor(() => expect(transaction().pages.current.domId).toBe(0));
+  const before = countOrders();
+  suite.try('errors', { match: 'BLANK_DOM' });
+  for (const keys of [alt('Insert'), ...'I2002', '{Enter}', '7', done]) {
+    await userEvent.keyboard(keys);
+    await pause(100);
+  }
+  await pause(300);
+  const message = () => document.querySelector('dialog:modal')?.textContent;
+  expect([lines(), countOrders(), message()]).toEqual([['I2001: 1'], before, expect.stringContaining('refused')]);
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect(message()).toBeUndefined());
+  expect(document.querySelector('.editor-notice')?.textContent).toContain('was not taken');
 });

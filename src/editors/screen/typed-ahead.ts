@@ -45,6 +45,12 @@ export class TypedAhead {
   /** Whether a step runs that may open another page. */
   private isStepRunning = false;
   private isPressing = false;
+  /** Whether a shortcut is being handled, which may begin a step. */
+  private isShortcutPressed = false;
+  /** Whether a shortcut has begun the step: its user may be typing without looking. */
+  private isBegunByShortcut = false;
+  /** Whether the user has to be told that keys are dropped. */
+  private isDropUntold = false;
   private last = { keys: '', time: -Infinity, destination: 'page' as Destination };
 
   constructor(private readonly screen: KeyScreen) {
@@ -60,12 +66,16 @@ export class TypedAhead {
     // A key that was collected during an earlier step does not count as typed ahead of this one.
     if (this.last.destination === 'next page') this.last.destination = 'page';
     this.isStepRunning = true;
+    this.isBegunByShortcut = this.isShortcutPressed || this.isPressing;
   }
 
-  /** Ends the step. The collected keys are pressed if the page has opened, and dropped if not. */
-  release(isOpen: boolean): void {
+  /**
+   * Ends the step. The collected keys are pressed if the page has opened, and dropped if not. After a failed step that a
+   * shortcut has begun, the next keys are dropped, too, if they come without a pause.
+   */
+  release(isOpen: boolean, hasFailed = false): void {
     this.isStepRunning = false;
-    if (!isOpen) this.drop();
+    if (!isOpen) this.drop(hasFailed && this.isBegunByShortcut);
     else if (!this.isPressing) void this.pressCollected();
   }
 
@@ -86,12 +96,14 @@ export class TypedAhead {
   }
 
   /** Drops the collected keys, and those that the user still types behind them. */
-  private drop(): void {
+  private drop(isTypedOn = false): void {
     if (this.last.destination === 'next page') this.last.destination = 'nowhere';
-    if (!this.collected.splice(0).length) return;
+    const wereCollected = this.collected.splice(0).length > 0;
+    if (!wereCollected && !isTypedOn) return;
     // A key that follows at once is meant for the next page, too: the user cannot have seen yet that it did not open.
     this.last = { ...this.last, time: performance.now(), destination: 'nowhere' };
-    this.screen.showDropped();
+    this.isDropUntold = !wereCollected;
+    if (wereCollected) this.screen.showDropped();
   }
 
   handleEvent(event: KeyboardEvent): void {
@@ -104,10 +116,17 @@ export class TypedAhead {
     const isWithoutPause = time - last.time < doubleTap;
     const isShortcut = this.screen.isShortcut(event);
     const destination = this.findDestination(event, isShortcut, isWithoutPause);
+    if (destination === 'nowhere' && this.isDropUntold) this.screen.showDropped();
+    this.isDropUntold = false;
     this.last = { keys, time, destination };
     // A shortcut that is held down or pressed twice counts once.
     const isSamePress = isShortcut && (repeat || (keys === last.keys && isWithoutPause));
-    if (destination === 'page' && !isSamePress) return;
+    if (destination === 'page' && !isSamePress) {
+      this.isShortcutPressed = isShortcut;
+      // The step begins while the browser reports the key.
+      if (isShortcut) setTimeout(() => (this.isShortcutPressed = false));
+      return;
+    }
     event.preventDefault();
     event.stopImmediatePropagation();
     if (destination === 'next page' && !isSamePress) this.collected.push(event);
