@@ -128,8 +128,8 @@ export class FormDataMap {
   }
 
   /**
-   * Updates or adds some rows of a form and keeps its other rows, in their order. Other forms in the answer are replaced
-   * as by `load`.
+   * Updates or adds some rows of a form and keeps its other rows, in their order. Other forms in the answer are
+   * replaced as by `load`.
    */
   merge(formNo: number, rows: TransactionRow[]): void {
     // The caller has sent these rows, or brings earlier ones back.

@@ -71,7 +71,7 @@ test('what was typed into the cells of a line stays while another line is opened
     await vi.waitFor(() => expect(transaction().fields.get(`Detail2.${code.at(-1)}.item_descr`)).not.toBe(''));
   }
   const rows = () => transaction().data.getRows(2);
-  await userEvent.click(document.querySelectorAll('.cell-table tbody tr')[1]!.children[4]!);
+  await userEvent.click(document.querySelector<HTMLElement>('.cell-table tr:nth-child(2) td:nth-child(5)')!);
   await userEvent.selectOptions(document.querySelector('.cell-table select')!, 'Pallet');
   await userEvent.click(find('Open line 1')!);
   await press('Done');

@@ -70,8 +70,8 @@ export class TypedAhead {
   }
 
   /**
-   * Ends the step. The collected keys are pressed if the page has opened, and dropped if not. After a failed step that a
-   * shortcut has begun, the next keys are dropped, too, if they come without a pause.
+   * Ends the step. The collected keys are pressed if the page has opened, and dropped if not. After a failed step that
+   * a shortcut has begun, the next keys are dropped, too, if they come without a pause.
    */
   release(isOpen: boolean, hasFailed = false): void {
     this.isStepRunning = false;
