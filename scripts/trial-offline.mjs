@@ -6,50 +6,21 @@
 // order that comes back unfinished after a kill is given up, and must not arrive.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { rm } from 'node:fs/promises';
 import { createInterface } from 'node:readline';
 import { setTimeout as wait } from 'node:timers/promises';
 import { inspect, isDeepStrictEqual } from 'node:util';
-import { ensureChromium, ensurePackages, root } from './setup.mjs';
+import { connect, createRandom, createSuite, executablePath, readRequest, servePage } from './trial.mjs';
 
-ensurePackages();
-const executablePath = ensureChromium();
-const { build, preview, runnerImport } = await import('vite');
 const { chromium } = await import('playwright-core');
-const { JSDOM } = await import('jsdom');
 
 const count = Number(process.argv[2] ?? 200);
 const seed = Number(process.argv[3] ?? Date.now() % 1_000_000);
 console.log(`${count} transactions, seed ${seed}`);
+const random = createRandom(seed);
 
-let state = seed;
-/** Returns a random number. The same seed gives the same numbers. */
-function random() {
-  state = (state + 0x6d2b79f5) | 0;
-  let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-  mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-  return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
-}
-
-const out = `${root}/.cache/trial-${process.pid}`;
-const configFile = `${root}/vite.config.ts`;
-const quiet = { configFile, logLevel: 'error' };
-await build({
-  ...quiet,
-  build: { outDir: `${out}/page` },
-  // An input given here would only join the app's own pages.
-  plugins: [
-    { name: 'trial-page', config: ({ build }) => void (build.rolldownOptions.input = 'pages/trials/offline.html') },
-  ],
-});
-const server = await preview({ ...quiet, build: { outDir: `${out}/page` }, preview: { port: 0 } });
-const address = `http://localhost:${server.httpServer.address().port}/trials/offline.html`;
-
-// The suite runs here, so that the trial sees what has arrived.
-const { DOMParser, XMLSerializer } = new JSDOM('').window;
-Object.assign(globalThis, { DOMParser, XMLSerializer });
-const suite = (await runnerImport(`${root}/server/index.ts`, quiet)).module.createSuite();
-let sessionId;
+const { address, end, folder } = await servePage('offline');
+const suite = createSuite();
+const askSuite = connect(suite);
 let failing = true;
 
 const fileIds = [];
@@ -78,23 +49,11 @@ async function answer(route) {
   if (luck < 0.08) return route.abort();
   if (luck < 0.12) return route.fulfill({ status: 500, body: 'Server error' });
   if (luck < 0.16) return route.fulfill({ contentType: 'text/html', body: '<html>Welcome to our network</html>' });
-  const {
-    body: answered,
-    status,
-    type,
-    ...rest
-  } = await suite.answer({
-    method: request.method(),
-    url: url.pathname + url.search,
-    contentType: request.headers()['content-type'],
-    body: body ?? undefined,
-    sessionId,
-  });
-  sessionId = rest.sessionId ?? sessionId;
+  const answered = await askSuite(readRequest(request));
   await wait(luck * 5);
   // The server has carried out the request, but its answer is lost.
   if (luck < 0.28) return route.abort();
-  return route.fulfill({ status, contentType: type, body: answered });
+  return route.fulfill(answered);
 }
 
 let running;
@@ -105,7 +64,7 @@ async function open() {
     const flags = [
       ...['--headless=new', '--no-sandbox', '--no-first-run', '--disable-gpu', '--disable-background-networking'],
       ...['--disable-component-update', '--disable-extensions', '--remote-debugging-port=0'],
-      `--user-data-dir=${out}/browser`,
+      `--user-data-dir=${folder}/browser`,
       'about:blank',
     ];
     const process = spawn(executablePath, flags, { stdio: ['ignore', 'ignore', 'pipe'] });
@@ -166,7 +125,7 @@ const typeOrder = (number) => ({
 
 async function ask(parameters) {
   const url = `/tarvex/WebQXTDocumentHandlerServlet?${new URLSearchParams(parameters)}`;
-  const { body } = await suite.answer({ method: 'POST', url, sessionId });
+  const { body } = await askSuite({ method: 'POST', url });
   return typeof body === 'string' ? body : new TextDecoder().decode(body);
 }
 
@@ -263,6 +222,5 @@ try {
 } finally {
   running?.process.kill();
   if (running) await once(running.process, 'exit');
-  await server.close();
-  await rm(out, { recursive: true, force: true, maxRetries: 5 });
+  await end();
 }

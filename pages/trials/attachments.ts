@@ -1,17 +1,15 @@
 import { VeltoConstants, VeltoGlobal } from '../../src/base/index.ts';
-import { passwordDigest } from '../../src/contract/index.ts';
 import { h } from '../../src/kit/index.ts';
 import { contribute as contributeKit } from '../../src/kit/contribution.ts';
-import { askWithoutSession } from '../../src/net/signin/index.ts';
 import { AttachmentsPlugin } from '../../src/plugins/attachments/index.ts';
 import { contribute } from '../../src/plugins/contribution.ts';
 import type { PluginOptions } from '../../src/plugins/index.ts';
 import { deviceClassOf, setDeviceDetails } from '../../src/app/device.ts';
 import { chooseTheme } from '../../src/styles/index.ts';
+import { signIn } from './sign-in.ts';
 
 // The documents of the newest order, as its editor, its feed row and a viewer show them.
-const user = { USER: 'MAYA', PASSWORD: passwordDigest('welcome'), action: 'MVLOGIN', conApplNm: 'SFA' };
-await askWithoutSession('AuthenticateServlet', user, 'POST');
+await signIn();
 Object.assign(VeltoConstants, { userId: 'MAYA', conApplNm: 'SFA', GEO_POS_OPTION: '0' });
 const deviceClass = deviceClassOf(navigator);
 const isHosted = deviceClass === 'Other';

@@ -1,17 +1,15 @@
 import { createComponent, type ApplicationRef } from '@angular/core';
 import { exportToWindow, VeltoConstants } from '../../src/base/index.ts';
 import { startBundle } from '../../src/bridges/bundle/loader.ts';
-import { passwordDigest } from '../../src/contract/index.ts';
 import { h } from '../../src/kit/index.ts';
 import { contribute } from '../../src/kit/contribution.ts';
-import { askWithoutSession } from '../../src/net/signin/index.ts';
 import { deviceClassOf, setDeviceDetails } from '../../src/app/device.ts';
 import { pageFunctions } from '../../src/reports/component-dashboard/page-glue/index.ts';
 import { chooseTheme } from '../../src/styles/index.ts';
+import { signIn } from './sign-in.ts';
 
 // Controls of the component bundle, also those that no screen uses yet.
-const user = { USER: 'MAYA', PASSWORD: passwordDigest('welcome'), action: 'MVLOGIN', conApplNm: 'SFA' };
-await askWithoutSession('AuthenticateServlet', user, 'POST');
+await signIn();
 Object.assign(VeltoConstants, { userId: 'MAYA', conApplNm: 'SFA' });
 const deviceClass = deviceClassOf(navigator);
 setDeviceDetails(deviceClass === 'Other' ? 'browser' : 'Android', deviceClass, '14');

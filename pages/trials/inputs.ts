@@ -1,5 +1,5 @@
 import { VeltoConstants, VeltoGlobal } from '../../src/base/index.ts';
-import { passwordDigest, PophelpMetadata } from '../../src/contract/index.ts';
+import { PophelpMetadata } from '../../src/contract/index.ts';
 import { contribute as contributeKit } from '../../src/kit/contribution.ts';
 import { h } from '../../src/kit/index.ts';
 import { deviceClassOf, setDeviceDetails } from '../../src/app/device.ts';
@@ -35,6 +35,7 @@ import {
   type InputField,
   type LookupSettings,
 } from '../../src/widgets/index.ts';
+import { signIn } from './sign-in.ts';
 
 // This page shows every input in each of its states.
 const state = VeltoGlobal.getInstance();
@@ -46,8 +47,7 @@ contributeWidgets();
 await chooseTheme(deviceClass);
 
 // Lookups want a session.
-const signIn = { action: 'MVLOGIN', USER: 'MAYA', PASSWORD: passwordDigest('welcome') };
-await fetch('/tarvex/AuthenticateServlet', { method: 'POST', body: new URLSearchParams(signIn) });
+await signIn();
 VeltoConstants.userId = 'MAYA';
 
 const values = new FieldValues();

@@ -1,12 +1,13 @@
 import { openScreen, VeltoConstants, VeltoGlobal } from '../../src/base/index.ts';
-import { MenuEntry, passwordDigest } from '../../src/contract/index.ts';
+import { MenuEntry } from '../../src/contract/index.ts';
 import { registerContributions } from '../../src/app/contributions.ts';
 import { deviceClassOf, setDeviceDetails } from '../../src/app/device.ts';
-import { askSuite } from '../../src/net/index.ts';
 import * as offline from '../../src/offline/index.ts';
 import { openAttachments } from '../../src/plugins/host/index.ts';
 import { chooseTheme } from '../../src/styles/index.ts';
 import { WallToWallPanel } from '../../src/widgets/index.ts';
+import * as hands from './hands.ts';
+import { signIn } from './sign-in.ts';
 
 // The page of `npm run trial:offline`, which calls the functions on its window. With "#screen" in its address, it shows
 // the sync screen.
@@ -24,45 +25,27 @@ const orders = MenuEntry.of({
   isOfflineEnabled: 'true',
 });
 
-const isAtHand = (button: HTMLElement) => !button.closest('[inert]') && button.checkVisibility();
-const findButton = (name: string) =>
-  [...document.querySelectorAll('button')].find(
-    (button) => (button.ariaLabel ?? button.textContent.trim()) === name && isAtHand(button),
-  );
-
-/**
- * Waits until `find` finds something on the screen. Where documents could not be loaded or added, it tries again. An
- * unexpected question ends the trial.
- */
-async function until<Found>(what: string, find: () => Found | null | undefined): Promise<Found> {
-  for (let tries = 0; tries < 3000; tries++) {
-    const found = find();
-    if (found) return found;
-    const question = document.querySelector('dialog:modal:not(.contentPluginPopup, .attachPopupWindow)');
-    // The server has refused a document, which says nothing of the order.
-    if (question?.textContent.includes('sync screen keeps')) question.querySelector('button')!.click();
-    // The first order of a device needs an answer.
-    else if (question?.textContent.includes('with which this form begins'))
-      [...question.querySelectorAll('button')].at(-1)!.click();
-    else if (question) throw new Error(`A message in the way of ${what}: ${question.textContent}`);
-    // Once in a while, as a user would.
-    if (tries % 50 === 49) findButton('Try again')?.click();
-    await new Promise((resolve) => setTimeout(resolve, 5));
-  }
-  throw new Error(`${what} did not come: ${document.body.innerText.slice(0, 300)}`);
+/** Answers the questions that an order may bring. All others end the trial. */
+function answerQuestion(question: HTMLDialogElement): boolean {
+  const buttons = [...question.querySelectorAll('button')];
+  // The server has refused a document, which says nothing of the order.
+  const isRefusedFile = question.textContent.includes('sync screen keeps');
+  // The first order of a device needs an answer.
+  const isFirstOrder = question.textContent.includes('with which this form begins');
+  if (isRefusedFile) buttons[0]!.click();
+  else if (isFirstOrder) buttons.at(-1)!.click();
+  return isRefusedFile || isFirstOrder;
 }
+const until = <Found>(what: string, find: () => Found | null | undefined) => hands.until(what, find, answerQuestion);
 
 async function press(name: string): Promise<void> {
-  (await until(name, () => findButton(name))).click();
+  (await until(name, () => hands.findButton(name))).click();
 }
 
 async function type(formNo: number, values: Record<string, string>): Promise<void> {
   for (const [name, value] of Object.entries(values)) {
     const id = `[id^="Detail${formNo}."][id$=".${name}"]`;
-    const input = await until(name, () => document.querySelector<HTMLInputElement>(id));
-    input.focus();
-    input.value = value;
-    for (const event of ['input', 'change']) input.dispatchEvent(new Event(event, { bubbles: true }));
+    hands.typeInto(await until(name, () => document.querySelector<HTMLInputElement>(id)), value);
   }
 }
 
@@ -163,9 +146,7 @@ async function showScreen(): Promise<void> {
   await openScreen('sync');
 }
 
-const password = { PASSWORD: passwordDigest('welcome'), isSHA256Appld: 'true' };
-const user = { USER: 'MAYA', ...password, action: 'MVLOGIN', conApplNm: 'SFA' };
-await askSuite({ servlet: 'AuthenticateServlet', method: 'POST', parameters: user, quiet: true });
+await signIn();
 Object.assign(VeltoConstants, { userId: 'MAYA', conApplNm: 'SFA', GEO_POS_OPTION: '0', autoSync: 'Y' });
 registerContributions();
 VeltoGlobal.getInstance().setSignedIn(true);

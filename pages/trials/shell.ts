@@ -1,7 +1,6 @@
 import { buildQueryString } from '../../src/base/index.ts';
 import { answerInBrowser } from '../../src/bridges/native/stand-in/index.ts';
 import {
-  passwordDigest,
   readSignInAnswer,
   type HeaderEntry,
   type NativeHandOver,
@@ -10,6 +9,7 @@ import {
 import { h } from '../../src/kit/index.ts';
 import { uploadAsDevice } from './file-transfer.ts';
 import { playPresentation } from './player.ts';
+import { signIn } from './sign-in.ts';
 
 // This page stands in for the native shell: it signs the user in, shows the start page without its sign-in in a frame,
 // answers the device services, and calls the functions that the start page offers on its window.
@@ -27,13 +27,8 @@ function tell(line: string): void {
   log.scrollTop = log.scrollHeight;
 }
 
-async function signIn(): Promise<void> {
-  const data = { USER: user.USER, PASSWORD: passwordDigest('welcome'), action: 'MVLOGIN', isSHA256Appld: 'true' };
-  const answer = await fetch('/tarvex/AuthenticateServlet', {
-    method: 'POST',
-    body: new URLSearchParams(buildQueryString(Object.entries(data))),
-  });
-  tell(`${user.USER} signs in: ${readSignInAnswer(await answer.text()).status}`);
+async function startSession(): Promise<void> {
+  tell(`${user.USER} signs in: ${readSignInAnswer(await signIn(user.USER)).status}`);
   // The server shows the dashboards of the application that was chosen.
   await fetch(
     `/tarvex/WebQXTAuthenticateServlet?${buildQueryString([
@@ -47,7 +42,7 @@ async function signIn(): Promise<void> {
 function exec(success: Callback, error: Callback, service: string, action: string, args: unknown): void {
   tell(`${service}.${action}`);
   if (service === 'NativeSession')
-    void signIn().then(() => (app().setVeltoConstant as (json: string) => void)(JSON.stringify(user)));
+    void startSession().then(() => (app().setVeltoConstant as (json: string) => void)(JSON.stringify(user)));
   const list = Array.isArray(args) ? args : [args];
   if (service === 'PresentationPlayer' && action === 'play') return void playPresentation(list.flat()[0] as string);
   if (service === 'FileTransfer' && action === 'upload') return void uploadAsDevice(success, error, list);
@@ -146,6 +141,6 @@ function call(event: Event): void {
 
 const button = h('button', { disabled: true }, 'Call');
 document.body.append(h('form', { onsubmit: call }, objName, objType, keyValues, choice, button), bar, frame, log);
-await signIn();
+await startSession();
 await startApp();
 button.disabled = false;

@@ -72,7 +72,7 @@ test('what was typed into the cells of a line stays while another line is opened
   }
   const rows = () => transaction().data.getRows(2);
   await userEvent.click(document.querySelector<HTMLElement>('.cell-table tr:nth-child(2) td:nth-child(5)')!);
-  await userEvent.selectOptions(document.querySelector('.cell-table select')!, 'Pallet');
+  await userEvent.selectOptions(document.querySelector<HTMLSelectElement>('.cell-table select')!, 'Pallet');
   await userEvent.click(find('Open line 1')!);
   await press('Done');
   await vi.waitFor(() => expect(transaction().pages.current.domId).toBe(0));
