@@ -169,7 +169,16 @@ export class FormDataMap {
       formNo,
       rows.filter((row) => !isRemoved(row)),
     );
-    this.removed.push(...rows.filter(isRemoved));
+    this.removed = [...this.removed, ...rows.filter(isRemoved)];
+  }
+  /** Returns a function that brings the present rows back, after a step that has failed halfway. */
+  rememberRows(): () => void {
+    const { removed } = this;
+    const forms = [...this.forms];
+    return () => {
+      for (const [formNo, rows] of forms) this.setRows(formNo, rows);
+      this.removed = removed;
+    };
   }
   private rememberRemoved(row: TransactionRow): void {
     const { formNo, domId, dbId, state } = row;

@@ -71,12 +71,19 @@ export class RowStore {
     if (row) data.load(formNo, (await this.server.ask({ action: 'VALIDATE', formNo, detail: [row] })).rows);
   }
 
-  /** Removes rows, which may belong to several forms, from the transaction. */
+  /** Removes rows, which may belong to several forms, from the transaction: all of them, or none. */
   async remove(rows: TransactionRow[]): Promise<void> {
     const { data } = this.transaction;
-    for (const formNo of new Set(rows.map((row) => row.formNo))) {
+    const restore = data.rememberRows();
+    const formNos = [...new Set(rows.map((row) => row.formNo))];
+    for (const formNo of formNos) {
       const removed = rows.filter((row) => row.formNo === formNo);
-      const answer = await this.server.ask({ action: 'DESELECT', formNo, detail: removed });
+      const answer = await this.server.ask({ action: 'DESELECT', formNo, detail: removed }).catch((error) => {
+        // The server has removed the rows of earlier forms. With the next step it gets all rows at hand again.
+        if (formNo !== formNos[0]) this.server.isBehind = true;
+        restore();
+        throw error;
+      });
       for (const row of removed) data.removeRow(row);
       const isRemovedRow = (row: TransactionRow) =>
         removed.some(({ domId }) => row.formNo === formNo && row.domId === domId);

@@ -169,3 +169,33 @@ test('a sub-form counts neither rows that are only offered, nor deleted ones', a
   expect([transaction.subForms.of()[0]!.count, await transaction.rows.save()]).toEqual([0, false]);
   transaction.end();
 });
+
+test('a product whose samples the server does not delete stays whole, and can be deleted again', async () => {
+  const suite = startSession();
+  const transaction = await openVisit();
+  transaction.fields.fill({ 'Detail1.1.cust_code': 'C1001', 'Detail1.1.purpose': 'NEW' });
+  await transaction.mainForms.next();
+  for (const item of ['I2001', 'I2002']) {
+    await addProduct(transaction, item);
+    await addSample(transaction, `B-${item}`);
+    await transaction.rows.save();
+  }
+  const rows = () => [2, 3].map((formNo) => transaction.data.getRows(formNo).map(({ values }) => values.item_code));
+  suite.try('errors', { match: 'FORM_NO=3&ACTION=DESELECT' });
+  expect([await transaction.rows.remove(1), rows()]).toEqual([
+    false,
+    [
+      ['I2001', 'I2002'],
+      ['I2001', 'I2002'],
+    ],
+  ]);
+  expect([await transaction.rows.remove(1), rows()]).toEqual([true, [['I2002'], ['I2002']]]);
+  await transaction.mainForms.next();
+  expect(await transaction.finish()).not.toBeNull();
+  const saved = recordsOf(suite.company, 'visit').at(-1)!;
+  expect(saved.filter(({ formNo }) => formNo === 2 || formNo === 3).map(({ values }) => values.item_code)).toEqual([
+    'I2002',
+    'I2002',
+  ]);
+  transaction.end();
+});
