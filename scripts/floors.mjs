@@ -10,6 +10,7 @@ const features = ['signin', 'home', 'editors', 'formats', 'search', 'social', 'r
 const floors = [
   ['base'],
   ['contract'],
+  ['transactions'],
   ['kit'],
   ['media'],
   ['styles'],
@@ -34,7 +35,7 @@ const engineBasis = ['base', 'contract', 'kit', 'media', 'styles/icons', 'bridge
 
 /** Programs of their own beside the app, each with the folders that it shares with the app. Nothing imports them. */
 const programs = {
-  components: ['base', 'contract', 'media'],
+  components: ['base', 'contract', 'transactions', 'media'],
   veltoriaExt: ['base', 'contract', 'kit', 'media', 'styles/icons', 'bridges', 'storage', ...engine],
 };
 

@@ -30,6 +30,8 @@ class Editing {
     this.random = createRandom(seed);
     this.luck = createRandom(seed + 0.5);
     this.suite = createSuite();
+    // The amounts are right only if the app asks for them.
+    this.suite.try('literal', { times: Infinity });
     this.ask = connect(this.suite);
     this.items = this.suite.company.records.get('item').map(([{ values }]) => values);
   }
@@ -75,7 +77,8 @@ class Editing {
     if (luck < 0.15) this.isAnswerLost = true;
     if (luck < 0.04) return route.abort();
     if (luck < 0.06) return route.fulfill({ status: 500, body: 'Server error' });
-    if (luck < 0.09)
+    // Refused item changes are not asked again.
+    if (luck < 0.09 && !/ITEM_CHANGE/.test(text))
       return route.fulfill({ contentType: 'text/xml', body: errorAnswer({ id: 'TRIAL', message: 'Refused' }) });
     const answer = await this.ask(request);
     if (luck < 0.15) return route.abort();

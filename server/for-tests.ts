@@ -58,6 +58,7 @@ export function startSuite(): TestSuite {
   let cookie = '';
   const server = createSuite();
   if (import.meta.env.VITE_OTHERWISE) server.try('otherwise', { times: Infinity });
+  if (import.meta.env.VITE_LITERAL) server.try('literal', { times: Infinity });
   const SuiteSocket = createSuiteSocket({
     suite: server,
     isSuites,

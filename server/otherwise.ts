@@ -137,7 +137,9 @@ function attributesOf(name: string, attributes: XmlElement['attributes']): XmlEl
     const needed = filled.filter(([key, value]) => key !== 'id' || sessionCodes.some((code) => code === value));
     return needed.sort(([one], [other]) => Number(one === 'id') - Number(other === 'id') || one.localeCompare(other));
   }
-  const further: XmlElement['attributes'] = filled.length && !completeElements.includes(name) ? [['a_state', '7']] : [];
+  // Tax lines come back from the client with the attributes that they were sent with.
+  const mayGrow = filled.length && !completeElements.includes(name) && !filled.some(([key]) => key === 'a_state');
+  const further: XmlElement['attributes'] = mayGrow ? [['a_state', '7']] : [];
   return [...further, ...filled].sort(([one], [other]) => (one < other ? -1 : 1));
 }
 

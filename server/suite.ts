@@ -69,10 +69,11 @@ export interface Trial {
   /**
    * "session" ends the session, "errors" answers an error document, "no" the text "false" with status 200, "status500"
    * a server error, "page" a foreign web page. None of these carries out the request. "half" cuts the answer in the
-   * middle, "never" does not answer, and "delay" answers later. "otherwise" is no fault: it writes the same answers in
-   * another form (`otherwise.ts`), also beside another trial.
+   * middle, "never" does not answer, and "delay" answers later. Two are no faults, and hold beside all others:
+   * "otherwise" writes the same answers in another form (`otherwise.ts`), and "literal" works out only what the client
+   * asks for (`company/working-out.ts`).
    */
-  kind: 'session' | 'errors' | 'no' | 'status500' | 'page' | 'half' | 'never' | 'delay' | 'otherwise';
+  kind: 'session' | 'errors' | 'no' | 'status500' | 'page' | 'half' | 'never' | 'delay' | 'otherwise' | 'literal';
   /** Number of answers that have the fault. */
   times: number;
   /** Only requests whose address or body contains this text get the fault. */
@@ -138,7 +139,8 @@ export class Suite {
     const call = await this.readRequest(request);
     if (call.path === 'trial') return completeAnswer(this.setTrial(call));
     const content = `${request.url} ${call.body}`;
-    const isOtherwise = this.useTrial(content, true);
+    const isOtherwise = this.useTrial(content, 'otherwise');
+    this.company.isLiteral = this.useTrial(content, 'literal') !== undefined;
     const answer = await this.answerCall(call, this.useTrial(content));
     return isOtherwise ? writeOtherwise(answer) : answer;
   }
@@ -218,11 +220,12 @@ export class Suite {
     return `Next: ${call.get('kind')}\n`;
   }
 
-  /** Returns the trial for a request, and counts it as used once. Another form of the answer is a trial by itself. */
-  private useTrial(content: string, isOtherwise = false): Trial | undefined {
-    const index = this.trials.findIndex(
-      ({ kind, match }) => (kind === 'otherwise') === isOtherwise && content.includes(match),
-    );
+  /**
+   * Returns the trial for a request, and counts it as used once: that of a kind which is no fault, or the first fault.
+   */
+  private useTrial(content: string, wanted?: 'otherwise' | 'literal'): Trial | undefined {
+    const isWanted = (kind: Trial['kind']) => (wanted ? kind === wanted : kind !== 'otherwise' && kind !== 'literal');
+    const index = this.trials.findIndex(({ kind, match }) => isWanted(kind) && content.includes(match));
     const trial = this.trials[index];
     if (trial && --trial.times <= 0) this.trials.splice(index, 1);
     return trial;

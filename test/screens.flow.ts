@@ -23,8 +23,11 @@ const devices: Device[] = [
     name: 'a computer',
     startPage: 'browser.html',
     options: computer,
-    // The suite's real server writes its answers in its own way.
-    prepareSuite: (suite) => suite.try('otherwise', { times: Infinity }),
+    // The suite's real server writes its answers in its own way, and works out only what it is asked for.
+    prepareSuite(suite) {
+      suite.try('otherwise', { times: Infinity });
+      suite.try('literal', { times: Infinity });
+    },
   },
 ];
 

@@ -52,7 +52,9 @@ const press = (name: string, next: string) =>
 
 function answerQuestion(question: HTMLDialogElement): boolean {
   const buttons = [...question.querySelectorAll('button')];
-  const yes = buttons.find(({ textContent }) => /^(OK|Try again|Go on)$/.test(textContent.trim())) ?? buttons.at(-1);
+  // Amounts that are missing are asked for again by the next Finish.
+  const answer = question.textContent.includes('save it so') ? /^Cancel$/ : /^(OK|Try again|Go on)$/;
+  const yes = buttons.find(({ textContent }) => answer.test(textContent.trim())) ?? buttons.at(-1);
   console.log(`"${question.textContent}": ${yes?.textContent}`);
   yes?.click();
   return yes !== undefined;

@@ -10,6 +10,7 @@ import { may, newRow, rowsOf, type Column, type SuiteObject, type Transaction } 
 import type { Company, User } from './index.ts';
 import { findMaster, findObject, findRecord, headOf, recordsOf, writeRecord } from './records.ts';
 import { datePattern } from './samples.ts';
+import { workOut } from './working-out.ts';
 
 export interface SaveResult {
   /** Key of the saved transaction; empty when it was refused. */
@@ -94,7 +95,10 @@ export function numberChoices(company: Company, { forms }: SuiteObject, rows: Tr
   return rows;
 }
 
-/** Copies entered values into a transaction's rows. Columns that only the server fills in keep their values. */
+/**
+ * Copies entered values into a transaction's rows. Columns that only the server fills in keep their values, unless the
+ * company works literally.
+ */
 export function enterRows({ company, user, rows }: Transaction, object: SuiteObject, entered: TransactionRow[]): void {
   for (const { formNo, domId, values, state, taxes } of entered) {
     const form = object.forms[formNo - 1];
@@ -102,7 +106,7 @@ export function enterRows({ company, user, rows }: Transaction, object: SuiteObj
     let row = rows.find((other) => other.formNo === formNo && other.domId === domId);
     if (!row) rows.push((row = createRow(company, user, object, formNo, domId)));
     for (const { name, fixed } of form.columns)
-      if (!fixed && values[name] !== undefined) row.values[name] = values[name].trim();
+      if ((!fixed || company.isLiteral) && values[name] !== undefined) row.values[name] = values[name].trim();
     row.taxes = taxes ?? row.taxes;
     row.state!.updateFlag = state?.updateFlag === 'D' ? 'D' : row.dbId ? 'E' : 'A';
   }
@@ -134,7 +138,7 @@ export function saveRows(
       errorWith('RIGHTS', 'You may not save this.', `${user.name} has no right to change ${object.title}.`),
     );
 
-  object.recompute?.(transaction);
+  workOut(transaction, object);
   const errors = transaction.rows.flatMap((row) => checkRow(company, object, row));
   if (!errors.length)
     errors.push(...(object.check?.(transaction) ?? []).filter(({ type }) => !isForced || type !== 'W'));

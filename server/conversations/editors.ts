@@ -1,5 +1,6 @@
 import {
   errorAnswer,
+  forgottenEditor,
   readFieldParameters,
   readTransaction,
   taxPreference,
@@ -20,6 +21,7 @@ import {
   recordsOf,
   rowsOf,
   saveRows,
+  workOut,
   type OpenEditor,
   type SuiteObject,
   type Transaction,
@@ -43,7 +45,11 @@ export const answerStep = (answer: (step: Step) => Reply) =>
     const { company } = call.suite;
     const editor = company.openEditors.get(editorKeyOf(call));
     if (!editor)
-      return errorAnswer({ id: 'EDITOR', message: 'This is no longer open.', description: 'Please open it again.' });
+      return errorAnswer({
+        id: forgottenEditor,
+        message: 'This is no longer open.',
+        description: 'Please open it again.',
+      });
     const transaction = { company, user: call.session.user, rows: editor.rows };
     return answer({ call, editor, transaction, formNo: Number(call.get('FORM_NO') || 1) });
   });
@@ -60,7 +66,9 @@ function applyRows({ call, editor, transaction }: Step, rows: TransactionRow[]):
   const isTaxedAnew = call.get(taxPreference) === 'Y';
   const entered = rows.map((row) => (isTaxedAnew && row.taxes ? { ...row, taxes: writeTaxLines([]) } : row));
   enterRows(transaction, editor.object, entered);
-  editor.object.recompute?.(transaction);
+  const [name, domId] = isTaxedAnew ? ['tax_perc', rows[0]?.domId] : [call.get('FIELD_NAME'), call.get('DOM_ID')];
+  const formNo = rows[0]?.formNo ?? 0;
+  workOut(transaction, editor.object, name ? { formNo, domId: Number(domId) || 1, name } : undefined);
 }
 
 /**

@@ -1,4 +1,6 @@
 import { parseXml } from '../base/index.ts';
+import { readErrors } from './errors.ts';
+import { SuiteFailure } from './failure.ts';
 import { readTransaction, type TransactionAnswer } from './rows.ts';
 
 /** The servlet that answers open editors. It also has the menu, the metadata of objects and their look-ups. */
@@ -10,18 +12,16 @@ export const wizardServlet = 'RIAWizardHandlerServlet';
  * finish. Unless the table says otherwise an answer is a transaction (`rows.ts`), with all rows of each form that is in
  * it.
  *
- * | ACTION | beside the common parameters | answers |
- * | --- | --- | --- |
- * | FIRST_CALL | `EDIT_FLAG` (A, E, V), `PKVLAUE` (key values, each followed by ":") | the form: one new row, or the record's |
- * | next, previous | the fields of the form that is left; `FORM_NO` is the form wanted | the wanted form |
- * | GET_DETAIL_FORM_DATA | `PK_COL_VAL`: key of the row above, for a sub-form | the form's rows |
- * | BLANK_DOM_FOR_ADD | `FORM_TYPE`, `LAST_DOM_ID`, `PK_COL_VAL` | the new row, which joins the form when it is first sent |
- * | ONCLICK | `DETAIL_XML` with the row | that row |
- * | ITEM_CHANGE | `FIELD_NAME`, `DOM_ID`, `DETAIL_XML` with the form | the form recomputed, and rows of others that follow |
- * | VALIDATE | `DETAIL_XML` with the row, `EDITOR` "MobWizard" | the form with the row taken in |
- * | DESELECT | `DETAIL_XML` with the row, `EDITOR` "MobWizard" | the form without the row |
- * | CREATE_WIZARD_BEAN | `ALL_FORM_XML`, `NO_OF_FORMS` | any answer but a refusal; the editor goes on from these forms |
- * | finish | the fields of the current form, `FORM_TYPE`, `isAttachMandatory` | the saved transaction with its key in `prv_tran_id` |
+ * | ACTION | beside the common parameters | answers | | --- | --- | --- | | FIRST_CALL | `EDIT_FLAG` (A, E, V),
+ * `PKVLAUE` (key values, each followed by ":") | the form: one new row, or the record's | | next, previous | the fields
+ * of the form that is left; `FORM_NO` is the form wanted | the wanted form | | GET_DETAIL_FORM_DATA | `PK_COL_VAL`: key
+ * of the row above, for a sub-form | the form's rows | | BLANK_DOM_FOR_ADD | `FORM_TYPE`, `LAST_DOM_ID`, `PK_COL_VAL` |
+ * the new row, which joins the form when it is first sent | | ONCLICK | `DETAIL_XML` with the row | that row | |
+ * ITEM_CHANGE | `FIELD_NAME`, `DOM_ID`, `DETAIL_XML` with the form | the form recomputed, and rows of others that
+ * follow | | VALIDATE | `DETAIL_XML` with the row, `EDITOR` "MobWizard" | the form with the row taken in | | DESELECT |
+ * `DETAIL_XML` with the row, `EDITOR` "MobWizard" | the form without the row | | CREATE_WIZARD_BEAN | `ALL_FORM_XML`,
+ * `NO_OF_FORMS` | any answer but a refusal; the editor goes on from these forms | | finish | the fields of the current
+ * form, `FORM_TYPE`, `isAttachMandatory` | the saved transaction with its key in `prv_tran_id` |
  *
  * "The fields of a form" are `writeFieldParameters` of all its rows. A refusal is an answer with `Errors` that name the
  * column; the editor stays open and can be finished again. An answer whose errors all have the type "W" only warns. If
@@ -52,6 +52,9 @@ export const wizardServlet = 'RIAWizardHandlerServlet';
  * - Only if the answer to a finish was lost, it continues under the earlier id, also after the app has ended: the
  *   server remembers the finish.
  *
+ * Settled: a server that no longer knows an open editor, after a restart for instance, answers with an error that has
+ * the id "EDITOR". The client then sends the whole transaction (CREATE_WIZARD_BEAN), and repeats its request.
+ *
  * Processes send `post_item_change` to `WebQXTProcessServlet` (`DETAIL_DOM` instead of `DETAIL_XML`, `EDITORID`,
  * `FIELD_NAME`); the answer is that of ITEM_CHANGE.
  */
@@ -59,6 +62,14 @@ export interface FinishAnswer extends TransactionAnswer {
   /** The saved data, which the summary is made from. */
   dataXml: string;
 }
+
+/** Id of the error by which the server says that it no longer knows an open editor. */
+export const forgottenEditor = 'EDITOR';
+/** Whether a request has failed because the server no longer knows its editor. */
+export const isEditorForgotten = (error: unknown): boolean =>
+  error instanceof SuiteFailure &&
+  error.reason === 'errors' &&
+  readErrors(error.answer?.text ?? '').some(({ id }) => id === forgottenEditor);
 
 /** Text before the saved data in an answer with several parts. */
 const partsBeforeData = [

@@ -52,7 +52,8 @@ test('what is saved holds removed rows that the database knows, under numbers th
   const map = mapOf(
     row(1, 1, 'A'),
     { ...row(2, 1, ''), dbId: 'a' },
-    { ...row(2, 2, ''), dbId: 'b' },
+    // Some servers leave the key of a saved row empty.
+    row(2, 2, ''),
     row(2, 3, 'A'),
     offered,
   );

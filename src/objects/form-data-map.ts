@@ -182,7 +182,9 @@ export class FormDataMap {
   }
   private rememberRemoved(row: TransactionRow): void {
     const { formNo, domId, dbId, state } = row;
-    if (!dbId || !state) return;
+    // A server may leave the key of saved rows empty.
+    const isSaved = dbId || (state?.status === 'O' && state.updateFlag !== 'A');
+    if (!state || !isSaved) return;
     const others = this.removed.filter((other) => other.formNo !== formNo || other.domId !== domId);
     this.removed = [...others, { ...row, selected: undefined, state: { ...state, updateFlag: 'D' } }];
   }
@@ -292,9 +294,15 @@ export class FormDataMap {
   /**
    * Applies the values that the server has calculated after a change, and gives the ids of the changed fields. `sent`
    * are the rows as they were sent: fields and tax lines that the user has changed since then keep his values. An
-   * answer that locks no sub-forms of the row with the changed field unlocks them.
+   * answer that locks no sub-forms of the row with the changed field unlocks them. `isNewer` tells which fields were
+   * changed after the one that the answer is about: they keep their values, too.
    */
-  applyItemChange(rows: TransactionRow[], sent: TransactionRow[], field?: FieldId): string[] {
+  applyItemChange(
+    rows: TransactionRow[],
+    sent: TransactionRow[],
+    field?: FieldId,
+    isNewer: (field: FieldId) => boolean = () => false,
+  ): string[] {
     const changed: string[] = [];
     for (const row of rows) {
       const { formNo, domId } = row;
@@ -311,6 +319,7 @@ export class FormDataMap {
       const unlocked = isChangedRow && current.values.protect_subform ? { protect_subform: '' } : {};
       for (const [name, value] of Object.entries({ ...unlocked, ...row.values })) {
         if (value === current.values[name] || sentRow.values[name] !== current.values[name]) continue;
+        if (isNewer({ formNo, domId, name })) continue;
         current.values[name] = value;
         changed.push(writeFieldId({ formNo, domId, name }));
       }

@@ -16,7 +16,7 @@ import {
   type FormField,
 } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
-import { askSuite, tellFailure, type Parameters } from '../net/index.ts';
+import { askSuite, isOffline, tellFailure, type Parameters } from '../net/index.ts';
 import { askCached, forgetAnswer, isXml, requestServlet, type CachedQuestion } from './cached.ts';
 import type { EditorKind } from './form-data-map.ts';
 import { ObjDetails, taxForm } from './obj-details.ts';
@@ -91,11 +91,12 @@ export async function populatePopHelpFieldsList(owner: MetadataOwner, quiet = fa
 }
 
 /** Loads the list of fields whose changes are sent to the server. Reports also send their form. */
-export async function populateItemChangeFields(objName: string, form: Parameters = {}): Promise<void> {
+export async function populateItemChangeFields(objName: string, form: Parameters = {}, quiet = false): Promise<void> {
   const parameters = { ...form, OBJ_NAME: objName, ACTION: 'OBJ_ITEMCHANGE_DET' };
   const name = `${objName}_OBJ_ITEMCHANGE_DET`;
-  const text = await askCached({ servlet: wizardServlet, parameters, name, isOptional: true });
-  ObjDetails.of(objName).itemChanges = readItemChangeFields(text);
+  const text = await askCached({ servlet: wizardServlet, parameters, name, isOptional: true, quiet });
+  // Without a network and without a copy, nobody knows whether the object has such fields.
+  if (text || !isOffline()) ObjDetails.of(objName).itemChanges = readItemChangeFields(text);
 }
 
 /** Loads the XSL that turns a saved transaction into its summary. It is empty when the server draws the summary. */
@@ -231,14 +232,15 @@ export async function createNewWizardObjDetails(
   const parameters = { OBJ_NAME: objName, ACTION: 'OBJ_FORMS_DET_N_BUTTON_INFO', FORM_NO: 1, ...commonParameters() };
   const name = `${objName}_OBJ_FORMS_DET_N_BUTTON_INFO_${VeltoConstants.userId}`;
   try {
-    const [text, ...areOthersLoaded] = await Promise.all([
+    const [text, hasLookups] = await Promise.all([
       askCached({ servlet: wizardServlet, parameters, name, isUsable: isObjectAnswer, holdsRights: true }),
       succeeds(populatePopHelpFieldsList(owner), 'WizardPageUtils : populatePopHelpFieldsList :'),
-      succeeds(populateItemChangeFields(objName), 'WizardPageUtils : populateItemChangeFields :'),
+      // An editor asks for this list again when it needs it.
+      populateItemChangeFields(objName).catch((error) => debugLog(messageOf(error))),
     ]);
     details.setDetails(text);
     if (!(await downloadMetadata(details, editor))) return null;
-    details.isReady = areOthersLoaded.every(Boolean);
+    details.isReady = hasLookups && details.itemChanges !== null;
     // These are needed after the first form only, so the editor does not wait for them.
     void Promise.all([getObjectSummaryXSL(objName), downloadTaxTranMetadata(objName, editor)]).catch((error) =>
       debugLog(`In createNewWizardObjDetails: ${messageOf(error)}`),

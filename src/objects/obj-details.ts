@@ -51,8 +51,8 @@ export class ObjDetails {
   menuInfo: ObjMenuInfo | null = null;
   /** Lookups by field name. */
   readonly pophelps = new Map<string, PophelpMetadata>();
-  /** Fields whose change the server wants to hear at once. */
-  itemChanges: ItemChangeField[] = [];
+  /** Fields whose change the server wants to hear at once; null until their list has come. */
+  itemChanges: ItemChangeField[] | null = null;
   private answer: ObjectAnswer | null = null;
   private readonly layouts = new Map<number, FormLayout>();
   private readonly layoutKeys = new Map<number, string[]>();
@@ -135,7 +135,9 @@ export class ObjDetails {
     return ['*', ...letters].some((letter) => rights.includes(letter));
   }
   hasItemChange(formNo: number, fieldName: string): boolean {
-    return this.itemChanges.some((change) => Number(change.formNo) === formNo && change.fieldName === fieldName);
+    return (this.itemChanges ?? []).some(
+      (change) => Number(change.formNo) === formNo && change.fieldName === fieldName,
+    );
   }
   /** Actions of a form. Those with the number after the last form belong to the summary. */
   getActions(formNo: number): ActionInfoBean[] {

@@ -1,6 +1,7 @@
 import { isOpenHere, markWorkClosed, markWorkOpen, VeltoConstants } from '../base/index.ts';
 import { currentOwner } from '../storage/index.ts';
 import { cachedAttachments, forgetUnsavedAttachments } from './attachments.ts';
+import type { MissingAnswers } from '../transactions/index.ts';
 import { defineDrafts } from './drafts.ts';
 import { listWaiting, type WaitingTransaction } from './waiting.ts';
 import type { FormTexts, MVeltoOffline } from './transaction.ts';
@@ -26,6 +27,8 @@ export interface Unfinished {
   wizardParameters?: string;
   /** Name of the document that the transaction was begun from. */
   documentName?: string;
+  /** Fields of which the server has not answered what follows from them, with their values. */
+  missingAnswers?: MissingAnswers;
   /** Whether the user was told, in another application or site, that he has not finished it. */
   isNamed?: boolean;
   /** XML of each form, by its number. */
@@ -40,9 +43,9 @@ export const currentApplicationAndSite = () => `${VeltoConstants.conApplNm} ${cu
 /** Keeps the entered forms of an open transaction. Resolves when the device has them. */
 export function keepUnfinished(
   { objName, editorId, offlineId, version, attachments, forms }: MVeltoOffline,
-  details: Pick<
+  details: Omit<
     Unfinished,
-    'objType' | 'title' | 'key' | 'needsServer' | 'finishId' | 'wizardParameters' | 'documentName'
+    'applicationAndSite' | 'objName' | 'offlineId' | 'version' | 'attachments' | 'isNamed' | 'forms'
   >,
 ): Promise<void> {
   markWorkOpen(editorId);

@@ -90,6 +90,7 @@ export class ArgumentField extends InputField<HTMLSelectElement, ArgumentSetting
       },
       itemChange: async () => super.commit(),
       setFault: (_, message) => host.setFault?.(this.fieldId, message),
+      repeatsSearches: host.repeatsSearches,
       findRecord: host.findRecord && ((_, rowId, find) => host.findRecord!(name, rowId, find)),
     };
   }

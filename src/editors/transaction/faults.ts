@@ -11,8 +11,9 @@ interface Fault {
   isInView: boolean;
 }
 
-/** Message at a changed field whose item change got no answer. */
+/** Messages at a changed field whose item change has no answer. */
 export const noAnswerYet = 'The server has not worked this out yet. It will when you go on.';
+export const poorNetwork = 'Poor Network';
 
 /** The row that an error without a row number is about, if neither the request nor the page names one. */
 function guessRow({ data, details }: TransactionState, formNo: number, name: string): TransactionRow | undefined {
@@ -65,7 +66,8 @@ export class Faults {
   }
   /** Sets the fault of a field. An empty message removes it. */
   set(fieldId: string, message: string): void {
-    if (this.get(fieldId) === message) return;
+    // The same message counts again, because the input may no longer show it.
+    if (!message && !this.texts.has(fieldId)) return;
     if (message) this.texts.set(fieldId, message);
     else this.texts.delete(fieldId);
     this.transaction.events.emit('faults', this.texts);
@@ -114,11 +116,16 @@ export class Faults {
     for (const fieldId of this.texts.keys()) if (fieldId.startsWith(`Detail${formNo}.${domId}.`)) this.set(fieldId, '');
   }
 
-  /** Removes the messages about missing answers and the warnings that have stopped a step: the server has answered. */
-  clearNoAnswerYet(): void {
+  /** Removes the message of a field that its item change has no answer. */
+  clearNoAnswer(fieldId: string): void {
+    if ([noAnswerYet, poorNetwork].includes(this.get(fieldId))) this.set(fieldId, '');
+  }
+
+  /** Removes the warnings that have stopped a step: the server has taken the values. */
+  clearNoticed(): void {
     for (const [fieldId, text] of this.texts) {
       const { isNoticed, message } = this.warnings.get(fieldId) ?? {};
-      if (text === noAnswerYet || (isNoticed && text === message)) this.set(fieldId, '');
+      if (isNoticed && text === message) this.set(fieldId, '');
     }
   }
 }

@@ -1,11 +1,13 @@
 import {
   isBareSuccess,
+  isEditorForgotten,
   readFinishAnswer,
   readWarnings,
   writeTransaction,
   type FinishAnswer,
   type ServerError,
 } from '../../contract/index.ts';
+import { VeltoAlertBox } from '../../kit/index.ts';
 import { isOffline, isUnsentFinish, SuiteFailure } from '../../net/index.ts';
 import { isRemoved } from '../../objects/index.ts';
 import { listWaiting, mayHaveArrived, saveAndSend, type MVeltoOffline } from '../../offline/index.ts';
@@ -46,6 +48,7 @@ export class FinishStep {
   async run(): Promise<Finished> {
     const { selection, server, transaction, subForms } = this;
     const { kind, pages } = transaction;
+    await subForms.confirmOrphans(pages.current);
     await subForms.removeOrphans(pages.current);
     await selection.dropUnchosen(pages.current.formNo);
     // Only the server can run a process.
@@ -122,7 +125,15 @@ export class FinishStep {
     };
     const request = { action: 'finish', formNo, parameters, fields: data.getOwnRows(formNo) };
     try {
-      const text = await this.server.askForText(request);
+      const text = await this.server.askForText(request).catch(async (error) => {
+        if (!isEditorForgotten(error)) throw error;
+        // The server does not remember an earlier finish either, so that this one would save a second transaction.
+        const question = 'It may have been saved already: please look first. Do you want to save it again?';
+        if (this.isAnswerLost && !(await VeltoAlertBox.getInstance().showConfirm(question, 'Warning')))
+          throw new SuiteFailure('errors');
+        await this.server.handOver();
+        return this.server.askForText(request);
+      });
       if (isUnsentFinish(text)) return null;
       const answer = isBareSuccess(text) ? this.describeSaved() : readFinishAnswer(text);
       // An answer without content does not say that anything was saved.

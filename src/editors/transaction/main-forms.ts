@@ -41,6 +41,7 @@ export class MainForms {
     const { data, pages } = this.transaction;
     return this.lock.do(action, async () => {
       if (!formNo) return;
+      await this.subForms.confirmOrphans(pages.current);
       await this.subForms.removeOrphans(pages.current);
       await this.selection.dropUnchosen(pages.current.formNo);
       await this.show(formNo, await this.server.ask({ action, formNo, fields: data.getOwnRows(pages.current.formNo) }));

@@ -1,5 +1,6 @@
 import type { Events } from '../../base/index.ts';
 import type { FormDataMap } from '../../objects/index.ts';
+import type { MissingAnswers } from '../../transactions/index.ts';
 import type { OpenPage, TransactionNews } from './types.ts';
 
 /**
@@ -7,11 +8,12 @@ import type { OpenPage, TransactionNews } from './types.ts';
  * sub-form, and a row of that.
  */
 export class OpenPages {
-  private stack: OpenPage[] = [{ formNo: 1, domId: 0, earlierRows: [] }];
+  private stack: OpenPage[] = [{ formNo: 1, domId: 0, earlierRows: [], missingBefore: [] }];
 
   constructor(
     private readonly data: FormDataMap,
     private readonly events: Events<TransactionNews>,
+    private readonly getMissingAnswers: () => MissingAnswers,
   ) {}
 
   /** The page at hand. */
@@ -24,14 +26,15 @@ export class OpenPages {
   }
 
   /** Opens the page of a main form in place of all others. */
-  openMainForm(page: Omit<OpenPage, 'earlierRows'>): void {
+  openMainForm(page: Omit<OpenPage, 'earlierRows' | 'missingBefore'>): void {
     this.stack = [];
     this.open(page);
   }
   /** Opens a page over the one at hand. */
-  open(page: Omit<OpenPage, 'earlierRows'>): void {
+  open(page: Omit<OpenPage, 'earlierRows' | 'missingBefore'>): void {
     const row = this.data.getRow(page.formNo, page.domId);
-    this.stack.push({ ...page, earlierRows: row ? [structuredClone(row)] : [] });
+    const earlierRows = row ? [structuredClone(row)] : [];
+    this.stack.push({ ...page, earlierRows, missingBefore: this.getMissingAnswers() });
     this.redraw();
   }
   /** Leads back to the page below: from a row to its list, from a sub-form to the row above. */

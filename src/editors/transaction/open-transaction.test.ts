@@ -76,7 +76,8 @@ describe('item changes', () => {
     };
     await Promise.all([change('qty', '3'), change('disc_perc', '10'), change('item_code', 'I2001')]);
     globalThis.fetch = real;
-    expect(heard).toEqual(['qty', 'disc_perc', 'item_code']);
+    // The one without an answer is asked again.
+    expect(heard).toEqual(['qty', 'disc_perc', 'disc_perc', 'item_code']);
     expect([transaction.fields.get('Detail2.1.amount'), alerts(), transaction.faults.all.size]).toEqual([
       '4.86',
       [],
@@ -234,6 +235,11 @@ describe('item changes', () => {
       await transaction.fields.itemChange('Detail2.1.item_code');
       // Cleaning goods have no samples, so their sub-form is locked.
       expect(transaction.subForms.of()).toMatchObject([{ count: 0, isLocked: true }, { isLocked: false }]);
+      if (ending === 'save') {
+        // Who has only mistyped the key can keep what belongs to it.
+        expect([await transaction.rows.save(), transaction.data.getRows(3).length]).toEqual([false, 1]);
+        vi.mocked(VeltoAlertBox.getInstance().showConfirm).mockResolvedValueOnce(true);
+      }
       await transaction.rows[ending]();
       expect(transaction.data.getRows(3)).toHaveLength(samples);
       expect((await transaction.finish())?.tranId).toBe('V-1002');
@@ -243,6 +249,100 @@ describe('item changes', () => {
       expect([under(2)[0], under(3).length]).toEqual([item, samples]);
     },
   );
+});
+
+describe('what a server works out only when it is asked', () => {
+  beforeEach(() => suite.try('literal', { times: Infinity }));
+
+  const type = (transaction: OpenTransaction, name: string, value: string) => {
+    const domId = transaction.pages.current.domId;
+    transaction.fields.hostOf(2).setValue(`Detail2.${domId}.${name}`, value);
+    return transaction.fields.itemChange(`Detail2.${domId}.${name}`);
+  };
+  const savedLine = () => {
+    const { item_descr, disc_perc, rate, amount } = recordsOf(suite.company, 'sales_order').at(-1)!.at(-1)!.values;
+    return [item_descr, disc_perc, rate, amount];
+  };
+  const begin = async (isOfflineEnabled = 'false') => {
+    const transaction = await open('sales_order', {}, { isOfflineEnabled });
+    transaction.fields.fill({ 'Detail1.1.cust_code': 'C1001' });
+    await transaction.fields.itemChange('Detail1.1.cust_code');
+    expect(await transaction.mainForms.next()).toBe(true);
+    return transaction;
+  };
+
+  test.each([
+    ['no network', () => (suite.network = false), 'false'],
+    ['no network, on the device', () => void Object.assign(state, { offline: true }), 'true'],
+    ['a failing server', () => suite.try('status500', { match: 'ITEM_CHANGE', times: 3 }), 'false'],
+    ['half an answer', () => suite.try('half', { match: 'ITEM_CHANGE' }), 'true'],
+    ['an error page', () => suite.try('page', { match: 'ITEM_CHANGE', times: 2 }), 'true'],
+  ])('is asked again before the line is sent, and what was typed stays: %s', async (_, fail, isOfflineEnabled) => {
+    const transaction = await begin(isOfflineEnabled);
+    expect(await transaction.rows.add()).toBe(true);
+    fail();
+    await type(transaction, 'item_code', 'I2007');
+    await type(transaction, 'qty', '4');
+    await type(transaction, 'disc_perc', '10');
+    suite.network = true;
+    state.offline = false;
+    expect(await transaction.rows.save()).toBe(true);
+    expect([await transaction.finish(), transaction.faults.all.size]).toEqual([expect.anything(), 0]);
+    expect(savedLine()).toEqual(['Olive oil 5 l', '10', '28.80', '115.20']);
+    expect(VeltoAlertBox.getInstance().showConfirm).not.toHaveBeenCalled();
+  });
+
+  test('and has not told is asked before the order is saved without it', async () => {
+    const transaction = await begin();
+    await transaction.rows.add();
+    await type(transaction, 'item_code', 'I2007');
+    suite.try('status500', { match: 'ITEM_CHANGE', times: Infinity });
+    await type(transaction, 'qty', '4');
+    expect([await transaction.rows.save(), transaction.faults.get('Detail2.1.qty')]).toEqual([
+      true,
+      expect.stringMatching(/not worked this out/),
+    ]);
+    const before = recordsOf(suite.company, 'sales_order').length;
+    expect([await transaction.finish(), recordsOf(suite.company, 'sales_order').length]).toEqual([null, before]);
+    const confirm = vi.mocked(VeltoAlertBox.getInstance().showConfirm);
+    expect(confirm.mock.calls).toEqual([[expect.stringContaining('Do you want to save it so?'), 'Warning']]);
+    suite.trials.pop();
+    expect(await transaction.finish()).not.toBeNull();
+    expect(savedLine()).toEqual(['Olive oil 5 l', '', '32.00', '128.00']);
+  });
+
+  test('does not hold up a line that was discarded, whose total comes back', async () => {
+    const transaction = await open('sales_order', { mode: 'E', key: 'SO-1139' });
+    await transaction.mainForms.next();
+    const total = transaction.fields.get('Detail1.1.total');
+    await transaction.rows.open(1);
+    suite.try('errors', { match: 'ITEM_CHANGE' });
+    await type(transaction, 'qty', '999');
+    expect([transaction.fields.get('Detail1.1.total'), transaction.faults.all.size]).toEqual(['', 1]);
+    expect(await transaction.rows.cancel()).toBe(true);
+    expect([transaction.fields.get('Detail1.1.total'), transaction.faults.all.size]).toEqual([total, 0]);
+    expect(transaction.fields.lacksAnswers).toBe(false);
+  });
+
+  test('is asked also if the list of fields with item changes came late', async () => {
+    suite.try('status500', { match: 'OBJ_ITEMCHANGE_DET' });
+    const transaction = await begin();
+    await transaction.rows.add();
+    await type(transaction, 'item_code', 'I2007');
+    expect(transaction.fields.get('Detail2.1.amount')).toBe('32.00');
+  });
+
+  test('goes on after the server has forgotten the editor', async () => {
+    const transaction = await begin();
+    await transaction.rows.add();
+    suite.company.openEditors.clear();
+    await type(transaction, 'item_code', 'I2007');
+    suite.company.openEditors.clear();
+    expect(await transaction.rows.save()).toBe(true);
+    suite.company.openEditors.clear();
+    expect(await transaction.finish()).not.toBeNull();
+    expect([savedLine(), alerts()]).toEqual([['Olive oil 5 l', '', '32.00', '32.00'], []]);
+  });
 });
 
 test('from one line to the next, what was typed stays', async () => {

@@ -6,7 +6,8 @@ import {
   parseXml,
   VeltoGlobal,
 } from '../../base/index.ts';
-import { ensureDateFormats, SuiteFailure } from '../../net/index.ts';
+import { VeltoAlertBox } from '../../kit/index.ts';
+import { ensureDateFormats, isServerInReach, SuiteFailure } from '../../net/index.ts';
 import { createNewWizardObjDetails, objectNews } from '../../objects/index.ts';
 import {
   closeOffline,
@@ -17,6 +18,7 @@ import {
   offlineNews,
   release,
 } from '../../offline/index.ts';
+import type { MissingAnswers } from '../../transactions/index.ts';
 import { documentNameOf, forgetComponent, reportSavedTransaction } from './association.ts';
 import { DeviceSide } from './device.ts';
 import type { EditorStart, Finished } from './types.ts';
@@ -52,7 +54,7 @@ export class OpenTransaction extends TransactionState {
   private hasEnded = false;
 
   private readonly lock: StepLock = new StepLock(
-    () => this.fields.waitUntilIdle(),
+    (step) => this.fields.prepareStep(step),
     // All other steps wait until the scanned rows are entered.
     (step) => (['open', 'enterScanned'].includes(step) ? undefined : this.scans.waitUntilIdle()),
   );
@@ -64,7 +66,7 @@ export class OpenTransaction extends TransactionState {
   readonly scans: ScannedRows = new ScannedRows(this, this.lock, this.server, this.store);
   readonly selection = new Selection(this, this.lock, this.server, this.fields, this.store);
   readonly subForms = new SubForms(this, this.lock, this.server, this.taxes, this.store, this.selection);
-  readonly rows = new Rows(this, this.lock, this.server, this.taxes, this.store, this.subForms);
+  readonly rows = new Rows(this, this.lock, this.server, this.taxes, this.fields, this.store, this.subForms);
   readonly mainForms = new MainForms(
     this,
     this.lock,
@@ -83,6 +85,7 @@ export class OpenTransaction extends TransactionState {
 
   constructor(start: EditorStart) {
     super(start);
+    this.fields.itemChanges.restore(start.missingAnswers ?? []);
     // An unfinished transaction opens again with its changes. The device has them already.
     if (this.isChanged) markWorkOpen(this.editorId);
     this.events.on('changed', (isChanged) => {
@@ -93,6 +96,10 @@ export class OpenTransaction extends TransactionState {
     // The copy on the device has what the screen shows, also after a discarded change or an answer of the server.
     for (const name of ['page', 'fields', 'selection'] as const)
       this.events.on(name, () => this.isChanged && this.write.request());
+  }
+
+  override get missingAnswers(): MissingAnswers {
+    return this.fields.itemChanges.missing;
   }
 
   /** Keeps the entered rows on the device, in case that the app ends before the transaction is finished. */
@@ -117,6 +124,7 @@ export class OpenTransaction extends TransactionState {
       finishId,
       wizardParameters,
       documentName,
+      missingAnswers: this.missingAnswers,
     });
   }
 
@@ -189,7 +197,20 @@ export class OpenTransaction extends TransactionState {
     });
   }
 
+  /**
+   * Rejects if the server has not worked out everything, and the user does not want to save the transaction so. Without
+   * a network he is not asked, because the server works it out when the transaction comes.
+   */
+  private async confirmMissingAnswers(): Promise<void> {
+    const { fields, server } = this;
+    if (!fields.lacksAnswers || (server.device && !(await isServerInReach()))) return;
+    const question =
+      'The server has not worked out what follows from some of your entries. Amounts may be missing. Do you want to save it so?';
+    if (!(await VeltoAlertBox.getInstance().showConfirm(question, 'Warning'))) throw new SuiteFailure('errors');
+  }
+
   private async runFinish(): Promise<Finished> {
+    await this.confirmMissingAnswers();
     // A transaction that waits on the device is no longer unfinished. If the app ends after the server has taken it,
     // the user must not find it again.
     const stopListening = offlineNews.on('changed', ({ offlineId }) => {

@@ -1,5 +1,7 @@
 import { debugLog, getRandomNumber, messageOf, VeltoGlobal } from '../../base/index.ts';
 import {
+  forgottenEditor,
+  isEditorForgotten,
   processServlet,
   readFinishAnswer,
   readProcessState,
@@ -7,6 +9,7 @@ import {
   reportsErrors,
   type FinishAnswer,
   type ProcessState,
+  type ServerError,
 } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
 import { askSuite, listenToPush, showServerErrors, SuiteFailure } from '../../net/index.ts';
@@ -84,7 +87,7 @@ export class ProcessRun {
   }
 
   /** Starts the process. If the server answers with a warning, the user must confirm it first. */
-  private async start(id: string, isConfirmed = false): Promise<ProcessState> {
+  private async start(id: string, isConfirmed = false, isHandedOver = false): Promise<ProcessState> {
     const { faults, server, transaction } = this;
     const { formNo } = transaction.pages.current;
     const startParameters = { START_ID: id, ...(isConfirmed && { CONFIRMED: 'Y' }) };
@@ -95,11 +98,15 @@ export class ProcessRun {
       servlet: processServlet,
       method: 'POST',
       parameters,
-      handleError: faults.handleError,
+      handleError: (error: ServerError) => error.id === forgottenEditor || faults.handleError(error),
     } as const;
     const state = await askSuite({ ...suiteRequest, isRepeatable: true, needsPosition: true, acceptsWarnings: true })
       .then(readProcessState)
       .catch(async (error) => {
+        if (isEditorForgotten(error) && !isHandedOver) {
+          await server.handOver();
+          return this.start(id, isConfirmed, true);
+        }
         if (error instanceof SuiteFailure && ['errors', 'session', 'gps'].includes(error.reason)) throw error;
         // The answer is lost, but the process may have begun.
         const laterState = await this.askState(id).catch(() => null);

@@ -84,7 +84,10 @@ export class RowStore {
         restore();
         throw error;
       });
-      for (const row of removed) data.removeRow(row);
+      for (const row of removed) {
+        data.removeRow(row);
+        this.fields.forgetChanges(row);
+      }
       const isRemovedRow = (row: TransactionRow) =>
         removed.some(({ domId }) => row.formNo === formNo && row.domId === domId);
       const others = answer.rows.filter((row) => !isRemovedRow(row));

@@ -1,6 +1,7 @@
 import { readTransaction, type TransactionRow } from '../../contract/index.ts';
 import { isOwn, taxForm } from '../../objects/index.ts';
 import { completeParentKeys } from './parent-keys.ts';
+import type { Fields } from './fields.ts';
 import type { RowStore } from './row-store.ts';
 import type { ServerSide } from './server.ts';
 import type { TransactionState } from './state.ts';
@@ -15,6 +16,7 @@ export class Rows {
     private readonly lock: StepLock,
     private readonly server: ServerSide,
     private readonly taxes: Taxes,
+    private readonly fields: Fields,
     private readonly store: RowStore,
     private readonly subForms: SubForms,
   ) {}
@@ -100,6 +102,7 @@ export class Rows {
           data.putRow(row!);
           throw error;
         }
+        this.fields.forgetChanges(earlierRow, earlierRow);
         await subForms.removeOrphans(pages.current);
       }
       pages.close();
@@ -158,6 +161,7 @@ export class Rows {
 
   private async completeCurrent(): Promise<void> {
     this.subForms.checkRequired();
+    await this.subForms.confirmOrphans(this.transaction.pages.current);
     await this.store.validate();
     await this.subForms.removeOrphans(this.transaction.pages.current);
   }

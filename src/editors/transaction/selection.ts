@@ -116,6 +116,7 @@ export class Selection {
     );
     fields.replace(row, Object.fromEntries(changedNames.map((name) => [name, startValues[name] ?? ''])));
     fields.runObjectScript({ field: { formNo, domId, name: isChosen ? 'select' : 'deselect' } });
+    if (!isChosen) fields.itemChanges.forgetRow(row);
     if (!isChosen || this.transaction.details.hasItemChange(formNo, typedField)) fields.clearRow(row);
     events.emit('selection', row);
   }
@@ -158,11 +159,13 @@ export class Selection {
       data.merge(formNo, structuredClone(before));
       try {
         // The server may have received the typed values with an item change, so the earlier ones are sent again.
-        if (details.itemChanges.some((change) => Number(change.formNo) === formNo)) await this.sendTouched(formNo);
+        if (!details.itemChanges || details.itemChanges.some((change) => Number(change.formNo) === formNo))
+          await this.sendTouched(formNo);
       } catch (error) {
         data.merge(formNo, typed);
         throw error;
       }
+      for (const row of before) this.fields.forgetChanges(row, row);
       this.close();
     });
   }

@@ -3,6 +3,8 @@ import {
   errorWords,
   expectContent,
   expectNoRefusal,
+  forgottenEditor,
+  isEditorForgotten,
   readWarnings,
   TransactionReader,
   wizardServlet,
@@ -153,7 +155,7 @@ export class ServerSide {
 
   private read(text: string, request: TransactionRequest): Required<StepAnswer> {
     const { action, formNo, above, isQuiet } = request;
-    this.faults.clearNoAnswerYet();
+    this.faults.clearNoticed();
     const mayConfirm = confirmedSteps.includes(action);
     const answer = mayConfirm && !text.trimStart().startsWith('<') ? readWord(text, isQuiet) : this.reader.read(text);
     this.numberRows(answer.rows, request);
@@ -187,14 +189,41 @@ export class ServerSide {
     return [...rows.map((row) => sentRows.get(row.domId) ?? row), ...detail.filter(isNew)];
   }
 
-  private async send(request: TransactionRequest, isQuiet = request.isQuiet, signal?: AbortSignal): Promise<string> {
+  /** Sends a request. If the server no longer knows the editor, it gets the transaction anew first. */
+  private async send(request: TransactionRequest, isQuiet?: boolean, signal?: AbortSignal): Promise<string> {
+    try {
+      return await this.sendOnce(request, isQuiet, signal);
+    } catch (error) {
+      // The user decides about a finish, because an earlier one may have saved the transaction.
+      if (!isEditorForgotten(error) || request.action === 'finish') throw error;
+      await this.handOver();
+      return this.sendOnce(request, isQuiet, signal);
+    }
+  }
+
+  /** Gives the transaction to a server that no longer knows the editor. Rejects if that fails. */
+  async handOver(): Promise<void> {
+    const { isReadOnly, key } = this.transaction;
+    if (isReadOnly) {
+      const parameters = { EDIT_FLAG: 'V', PKVLAUE: `${key}:` };
+      return void (await this.sendOnce({ action: 'FIRST_CALL', formNo: 1, parameters, isQuiet: true }));
+    }
+    this.isBehind = true;
+    await this.ensureUpToDate(true);
+  }
+
+  private async sendOnce(
+    request: TransactionRequest,
+    isQuiet = request.isQuiet,
+    signal?: AbortSignal,
+  ): Promise<string> {
     const { transaction, faults, device, editorId } = this;
     const isFinish = request.action === 'finish';
     const text = await askSuite({
       servlet: wizardServlet,
       method: 'POST',
       parameters: writeRequest(transaction, editorId, request),
-      handleError: request.isQuiet ? undefined : faults.handleError,
+      handleError: request.isQuiet ? undefined : (error) => error.id === forgottenEditor || faults.handleError(error),
       // The server knows by the editor's id what it has taken in already.
       isRepeatable: true,
       // The server may do a lot when a transaction is finished.
@@ -297,7 +326,12 @@ export class ServerSide {
   }
 
   /** Asks the server for the rows that change because of a changed field. `rows` are the rows of its form. */
-  async askItemChange(field: FieldId, rows: TransactionRow[], signal: AbortSignal): Promise<TransactionRow[]> {
+  async askItemChange(
+    field: FieldId,
+    rows: TransactionRow[],
+    signal: AbortSignal,
+    isHandedOver = false,
+  ): Promise<TransactionRow[]> {
     const { device, editorId } = this;
     const { data, kind, objName } = this.transaction;
     const { formNo, domId, name } = field;
@@ -319,15 +353,18 @@ export class ServerSide {
         FORM_NO: formNo,
         ...(isProcess ? { ...processParameters, TRANS_DOM: data.getProcessXml(objName, field) } : wizardParameters),
       },
-      handleError: (error) => this.faults.showError(error, field),
+      handleError: (error) => error.id === forgottenEditor || this.faults.showError(error, field),
       acceptsWarnings: true,
       quiet: true,
       signal,
-    }).catch((error) => {
+    }).catch(async (error) => {
       // After "Move On", the server may still carry out the request.
       if (signal.aborted && (device || !isProcess)) this.isBehind = this.hasAbandonedRequest = true;
-      throw error;
+      if (signal.aborted || isHandedOver || !isEditorForgotten(error)) throw error;
+      await this.handOver();
+      return null;
     });
+    if (text === null) return this.askItemChange(field, rows, signal, true);
     // "false" says that nothing else changes.
     if (!checkNull(text) || text.trim() === 'false') return [];
     const detail = rows.filter((row) => row.domId === domId);

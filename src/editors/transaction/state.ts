@@ -2,6 +2,7 @@ import { Events, isTrue, VeltoGlobal } from '../../base/index.ts';
 import type { MenuEntry } from '../../contract/index.ts';
 import { FormDataMap, isObjOfflineEnabled, ObjDetails, type EditorKind } from '../../objects/index.ts';
 import { MVeltoOffline } from '../../offline/index.ts';
+import type { MissingAnswers } from '../../transactions/index.ts';
 import type { EditorMode, EditorStart, TransactionNews } from './types.ts';
 import { newEditorId } from './request.ts';
 import { OpenPages } from './open-pages.ts';
@@ -30,7 +31,7 @@ export class TransactionState {
 
   /** Rows of all forms. Pages read them; they set values through `fields`. */
   readonly data = new FormDataMap((formNo) => this.details.getForm(formNo)?.parentKeyCol);
-  readonly pages = new OpenPages(this.data, this.events);
+  readonly pages = new OpenPages(this.data, this.events, () => this.missingAnswers);
 
   constructor(readonly start: EditorStart) {
     const { entry, mode, key = '', waiting, editorId } = start;
@@ -49,6 +50,11 @@ export class TransactionState {
     // A page with a number such as "3.1" has no rows.
     const formNos = [...waiting.forms.keys()].map(Number).filter(Number.isInteger);
     for (const formNo of formNos) this.data.restoreRows(formNo, waiting.getRows(formNo));
+  }
+
+  /** Questions to the server that have no answer yet. */
+  get missingAnswers(): MissingAnswers {
+    return [];
   }
 
   /** Whether something was entered that is not saved. */

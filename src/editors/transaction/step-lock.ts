@@ -6,10 +6,10 @@ export class StepLock {
 
   /**
    * `waitUntilIdle` resolves when the transaction has nothing under way that a step must wait for. `prepare` runs
-   * before it, outside the lock, and gets the name of the step.
+   * before it, outside the lock. Both get the name of the step.
    */
   constructor(
-    private readonly waitUntilIdle: () => Promise<void>,
+    private readonly waitUntilIdle: (step: string) => Promise<void>,
     private readonly prepare: (step: string) => Promise<void> | undefined,
   ) {}
 
@@ -28,7 +28,7 @@ export class StepLock {
       if (this.running.name === name) return this.running.result as Promise<T | null>;
       await this.running.result;
     }
-    const result = this.attempt(step).finally(() => (this.running = null));
+    const result = this.attempt(name, step).finally(() => (this.running = null));
     this.running = { name, result };
     return result;
   }
@@ -42,9 +42,9 @@ export class StepLock {
     return isDone ?? false;
   }
 
-  private async attempt<T>(step: () => Promise<T>): Promise<T | null> {
+  private async attempt<T>(name: string, step: () => Promise<T>): Promise<T | null> {
     try {
-      await this.waitUntilIdle();
+      await this.waitUntilIdle(name);
       return await step();
     } catch (error) {
       tellFailure(error);

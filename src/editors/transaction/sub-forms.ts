@@ -1,4 +1,6 @@
 import { readTaxLines, type RowValues, type TransactionRow } from '../../contract/index.ts';
+import { VeltoAlertBox } from '../../kit/index.ts';
+import { SuiteFailure } from '../../net/index.ts';
 import { getPrimaryKeyValue, isOwn, isRemoved, taxForm } from '../../objects/index.ts';
 import type { RowStore } from './row-store.ts';
 import type { Selection } from './selection.ts';
@@ -123,13 +125,10 @@ export class SubForms {
     );
   }
 
-  /**
-   * Removes the sub-form rows that belong to an earlier key of the row. This is done when the user leaves the page,
-   * because the key may be changed back before that.
-   */
-  async removeOrphans({ formNo, earlierRows }: OpenPage): Promise<void> {
-    const { store } = this;
+  /** Rows of sub-forms that belong to an earlier key of the row at hand. */
+  private findOrphans({ formNo, earlierRows }: OpenPage): TransactionRow[] {
     const { data, isReadOnly } = this.transaction;
+    if (isReadOnly) return [];
     const orphans = earlierRows.flatMap((before) =>
       this.of(before).flatMap(({ formNo: no, parentKey }) => {
         const columns = this.keyColumnsOf(no);
@@ -137,6 +136,28 @@ export class SubForms {
         return !columns || data.getRows(formNo).some(isKeyOf) ? [] : this.findRows(no, parentKey);
       }),
     );
-    if (orphans.length && !isReadOnly) await store.remove([...new Set(orphans)]);
+    return [...new Set(orphans)];
+  }
+
+  /**
+   * Asks the user before the rows of an earlier key are deleted, because he may only have wanted to mend that key.
+   * Rejects if he wants to keep them.
+   */
+  async confirmOrphans(page: OpenPage): Promise<void> {
+    const { details } = this.transaction;
+    const orphans = this.findOrphans(page).filter((row) => isOwn(row) && !isRemoved(row));
+    if (!orphans.length) return;
+    const titles = [...new Set(orphans.map(({ formNo }) => details.getForm(formNo)?.title ?? ''))].join(', ');
+    const question = `What you have entered under "${titles}" belongs to the value that stood here before. It will be deleted. Do you want to go on?`;
+    if (!(await VeltoAlertBox.getInstance().showConfirm(question, 'Warning'))) throw new SuiteFailure('errors');
+  }
+
+  /**
+   * Removes the sub-form rows that belong to an earlier key of the row. This is done when the user leaves the page,
+   * because the key may be changed back before that.
+   */
+  async removeOrphans(page: OpenPage): Promise<void> {
+    const orphans = this.findOrphans(page);
+    if (orphans.length) await this.store.remove(orphans);
   }
 }

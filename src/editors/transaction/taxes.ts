@@ -42,7 +42,7 @@ export class Taxes {
   ) {}
 
   /** The row whose tax lines are at hand. */
-  private get taxedRow(): TransactionRow {
+  get taxedRow(): TransactionRow {
     const { data, pages } = this.transaction;
     const { formNo, domId } = pages.current.above!.row;
     return data.getRow(formNo, domId)!;
@@ -164,13 +164,19 @@ export class Taxes {
     data.setRows(taxForm, this.readLines(this.taxedRow));
   }
 
-  /** Asks the server for the amounts after a changed percentage. Returns the taxed row and its tax lines. */
-  async askItemChange({ name }: FieldId, signal: AbortSignal): Promise<TransactionRow[]> {
-    const row = this.taxedRow;
-    const sent = [{ ...row, taxes: this.writeLines() }];
-    const rows = await this.server.askItemChange({ ...row, name }, sent, signal);
+  /**
+   * Asks the server for the amounts after a changed percentage of a row's taxes. Returns that row, and its tax lines if
+   * their list is still open.
+   */
+  async askItemChange(field: FieldId, signal: AbortSignal): Promise<TransactionRow[]> {
+    const { data, pages } = this.transaction;
+    const row = data.getRow(field.formNo, field.domId)!;
+    const isAtHand = () =>
+      pages.current.formNo === taxForm && this.taxedRow.formNo === row.formNo && this.taxedRow.domId === row.domId;
+    const sent = isAtHand() ? { ...row, taxes: this.writeLines() } : row;
+    const rows = await this.server.askItemChange(field, [sent], signal);
     const answeredRow = rows.find(({ formNo, domId }) => formNo === row.formNo && domId === row.domId);
-    return [...rows, ...readTaxLines(answeredRow?.taxes)];
+    return isAtHand() ? [...rows, ...readTaxLines(answeredRow?.taxes)] : rows;
   }
 
   // Steps of the user

@@ -1,5 +1,6 @@
 import type { FinishAnswer, MenuEntry, TransactionRow } from '../../contract/index.ts';
 import type { MVeltoOffline } from '../../offline/index.ts';
+import type { MissingAnswers } from '../../transactions/index.ts';
 
 /** One of the open pages of a transaction: the list of a form, or one of its rows. */
 export interface OpenPage {
@@ -10,6 +11,8 @@ export interface OpenPage {
   above?: { row: TransactionRow; key: string };
   /** Earlier states of the row: from when its page opened, and from each time a sub-form was opened. */
   earlierRows: TransactionRow[];
+  /** Questions to the server that had no answer when the page opened. */
+  missingBefore: MissingAnswers;
   isNew?: boolean;
   /** Whether the page lists the records of a lookup, over the form's own list. */
   isSelection?: boolean;
@@ -53,6 +56,8 @@ export interface EditorStart {
   waiting?: MVeltoOffline;
   /** Id under which the server was asked to save it before the app ended, if it had not answered. */
   finishId?: string;
+  /** Fields of which the server had not answered what follows from them before the app ended. */
+  missingAnswers?: MissingAnswers;
   /** Id under which the device keeps the transaction and its files; a new one by default. */
   editorId?: string;
   /** Values that the first form begins with, by column. */

@@ -31,7 +31,7 @@ export async function findUnfinished(): Promise<FoundWork> {
   for (const editorId of transactions.subjects) {
     const unfinished = transactions.get(editorId)!;
     const { applicationAndSite, forms, objName, objType, title, ...saved } = unfinished;
-    const { key, needsServer, finishId, wizardParameters, documentName } = saved;
+    const { key, needsServer, finishId, wizardParameters, documentName, missingAnswers } = saved;
     if (isOpenHere(editorId) || (await isOpenElsewhere(editorId))) continue;
     if (applicationAndSite !== currentApplicationAndSite()) {
       if (!saved.isNamed) found.titlesElsewhere.push(title || getDefaultDisplayName(objName));
@@ -47,7 +47,7 @@ export async function findUnfinished(): Promise<FoundWork> {
     const waiting = new MVeltoOffline(objName, editorId, { ...saved, forms: new Map(forms), isUnfinished: true });
     const mode = key ? 'E' : 'A';
     const entry = MenuEntry.of({ objName, objType, title, isOfflineEnabled: String(!needsServer), editMode: mode });
-    found.starts.push({ entry, mode, key, waiting, finishId, wizardParameters, documentName });
+    found.starts.push({ entry, mode, key, waiting, finishId, wizardParameters, documentName, missingAnswers });
   }
   return found;
 }

@@ -27,6 +27,11 @@ export interface FieldHost {
    * left. Without this method, a typed text is the value.
    */
   findRecord?(fieldName: string, rowId: string, find: (signal: AbortSignal) => Promise<boolean>): void;
+  /**
+   * Whether the host runs a search again that has got no answer: `find` then rejects. Otherwise the typed text counts
+   * as a code.
+   */
+  repeatsSearches?: boolean;
 }
 
 export interface FieldSettings {

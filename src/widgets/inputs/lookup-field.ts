@@ -45,7 +45,7 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
   private lookedUp = { text: '', fault: '' };
   /** The text that no record matches, and that the server is asked to accept. */
   private unknownText = '';
-  /** The list could not be reached for that text. It is looked up again when the user leaves the field once more. */
+  /** The last search has got no answer. The text is looked up again when the user leaves the field once more. */
   private isUnanswered = false;
 
   constructor(settings: LookupSettings) {
@@ -166,15 +166,21 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
 
   /**
    * Finds the record that a text means. `fault` is the error message if there is none, or several. A field without a
-   * look-up has neither. `isUnknown` says that the list has no record for the text.
+   * look-up has neither. `isUnknown` says that the list has no record for the text. Rejects if the search has failed
+   * and the host will repeat it.
    */
   private async lookUp(
     typed: string,
     signal: AbortSignal,
   ): Promise<{ record?: PophelpRow; value: string; fault: string; isUnknown?: boolean }> {
     this.control.ariaBusy = 'true';
-    const suggestions = await this.findFitting(typed, signal).catch(() => undefined);
-    this.control.ariaBusy = null;
+    const suggestions = await this.findFitting(typed, signal)
+      .catch((error) => {
+        if (!this.settings.host.repeatsSearches || this.settings.isAlwaysLookedUp) return undefined;
+        this.isUnanswered = true;
+        throw error;
+      })
+      .finally(() => (this.control.ariaBusy = null));
     if (suggestions === undefined && this.settings.isAlwaysLookedUp)
       return { value: typed, fault: unreachedListText(typed) };
     if (!suggestions) return { value: typed, fault: '' };

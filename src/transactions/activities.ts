@@ -2,22 +2,22 @@
 export type FieldActivity = 'item change' | 'upload' | 'scale';
 
 /**
- * Item changes, handled one at a time in the order in which they came. A failed one does not stop the others. Uploads
- * and readings of scales run beside them.
+ * What goes on in the fields of an open transaction. Item changes run one at a time, in the order in which they came;
+ * uploads and readings of scales run beside them.
  */
-export class ItemChangeQueue {
+export class FieldActivities {
   private last: Promise<void> = Promise.resolve();
   private count = 0;
   private readonly others = new Map<Promise<void>, FieldActivity>();
   private stop = new AbortController();
 
   /** An activity that is under way; undefined when there is none. */
-  get activity(): FieldActivity | undefined {
+  get current(): FieldActivity | undefined {
     return this.count ? 'item change' : [...this.others.values()][0];
   }
 
   /** Runs an item change in its turn, and resolves when it is done. `skip` aborts its signal. */
-  add(change: (signal: AbortSignal) => Promise<void>): Promise<void> {
+  runInTurn(change: (signal: AbortSignal) => Promise<void>): Promise<void> {
     const { signal } = this.stop;
     this.count++;
     const turn = this.last.then(() => change(signal)).finally(() => this.count--);
@@ -40,10 +40,10 @@ export class ItemChangeQueue {
 
   /** Resolves when nothing is under way. */
   async waitUntilIdle(): Promise<void> {
-    while (this.activity) await Promise.allSettled([this.last, ...this.others.keys()]);
+    while (this.current) await Promise.allSettled([this.last, ...this.others.keys()]);
   }
 
-  /** Aborts what is under way, because the results are no longer needed. */
+  /** Aborts what is under way, because the user no longer waits for it. */
   skip(): void {
     this.stop.abort();
     this.stop = new AbortController();
