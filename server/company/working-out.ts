@@ -27,6 +27,25 @@ function findSums(object: SuiteObject, worked: readonly TransactionRow[]): [tota
     });
 }
 
+/** Values that a field may have instead: none, a small figure, and one that is large enough for a discount. */
+const otherValues = ['', '1', '1000'];
+
+/** The rows as they would be with another value in a field. */
+function withValue(
+  transaction: Transaction,
+  object: SuiteObject,
+  sent: readonly TransactionRow[],
+  field: FieldId,
+  value: string,
+): TransactionRow[] {
+  const rows = structuredClone([...sent]);
+  const row = rows.find(({ formNo, domId }) => formNo === field.formNo && domId === field.domId);
+  if (row && field.name in row.values) row.values[field.name] = value;
+  else if (row?.taxes) row.taxes = writeTaxLines([]);
+  object.recompute?.({ ...transaction, rows });
+  return rows;
+}
+
 /**
  * Fills in what follows from the entered values. If the company works literally, that is only what follows from the
  * field `asked`, and the sums over the lines: all other columns stay as the client has sent them. A price that is
@@ -37,14 +56,8 @@ export function workOut(transaction: Transaction, object: SuiteObject, asked?: F
   const sent = structuredClone(rows);
   object.recompute?.(transaction);
   if (!company.isLiteral) return;
-  const otherwise = structuredClone(sent);
-  const askedRow = otherwise.find(({ formNo, domId }) => formNo === asked?.formNo && domId === asked.domId);
-  // With another value in that field, exactly the columns that follow from it are different.
-  if (asked && askedRow) {
-    if (asked.name in askedRow.values) askedRow.values[asked.name] = askedRow.values[asked.name] ? '' : '1';
-    else if (askedRow.taxes) askedRow.taxes = writeTaxLines([]);
-  }
-  object.recompute?.({ ...transaction, rows: otherwise });
+  // With other values in that field, exactly the columns that follow from it are different.
+  const variants = asked ? otherValues.map((value) => withValue(transaction, object, sent, asked, value)) : [];
   const sums = findSums(object, rows);
   rows.forEach((row, index) => {
     const before = sent[index];
@@ -52,7 +65,7 @@ export function workOut(transaction: Transaction, object: SuiteObject, asked?: F
     const isAsked = before.formNo === asked?.formNo && before.domId === asked.domId;
     const columns = fixedColumns(object, row.formNo).map((column) => ({
       ...column,
-      follows: askedRow !== undefined && row.values[column.name] !== otherwise[index]?.values[column.name],
+      follows: variants.some((variant) => row.values[column.name] !== variant[index]?.values[column.name]),
     }));
     const lacksPrice = columns.some(
       (column) =>

@@ -338,7 +338,9 @@ export const conversations: Conversation[] = [
   {
     path: 'WebQXTRequestHandlerServlet',
     action: 'USER_ACTION',
-    answer: answerStep(({ call, editor, transaction }) => {
+    answer: answerStep((step) => {
+      const { call, editor, transaction } = step;
+      applyRows(step, readSentRows(call));
       const offered = editor.object.offeredRows?.[call.get('METHOD_NAME')]?.(transaction) ?? [];
       return offered.length ? writeTransaction({ editFlag: editor.mode, rows: offered }) : 'false';
     }),
@@ -351,7 +353,9 @@ export const conversations: Conversation[] = [
       if (!chosen.length || step.editor.mode === 'V') return 'false';
       const { formNo } = chosen[0]!;
       const first = nextDomId(step.transaction, formNo);
-      const added = chosen.map((row, index) => ({ ...row, domId: first + index }));
+      // A page of fields has one row, which takes the values of the chosen one.
+      const isPage = step.editor.object.forms[formNo - 1]?.scrFlag === 'F';
+      const added = chosen.map((row, index) => ({ ...row, domId: isPage ? 1 : first + index }));
       return writeChanges({ ...step, formNo }, () => applyRows(step, added));
     }),
   },

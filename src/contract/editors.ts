@@ -161,8 +161,9 @@ export const isNoSummary = (text: string): boolean =>
  * "Success~SEP~CONFIRM_COL~SEP~Y".
  *
  * `WebQXTRequestHandlerServlet` serves an open editor: `ACTION=USER_ACTION` with `SERVICE_HANDLER`, `METHOD_NAME` and
- * `CHG_STR` answers rows to choose from, or "false" without any. `USER_ACTION_SET_DATA` with the chosen rows in
- * `CHG_STR` answers the current form with these rows, and other forms that have changed, or "false" if nothing has.
+ * the form's rows in `CHG_STR` answers rows to choose from, or "false" without any. `USER_ACTION_SET_DATA` with the
+ * chosen rows in `CHG_STR` answers the current form with these rows, and other forms that have changed, or "false" if
+ * nothing has.
  */
 export interface StatusChange {
   column: string;

@@ -78,6 +78,10 @@ interface RequestFunctions {
   askFile(question: PageQuestion): Promise<Blob>;
   /** Asks the suite for the layout of an object's form; `readFormLayout` reads it. */
   askFormLayout(objName: string, formNo: number): Promise<string>;
+  /**
+   * Returns why a record stays as it is, "A confirmed order stays as it is." for instance. Empty if it may be edited.
+   */
+  findLockMessage(objName: string, values: Record<string, string>): Promise<string>;
   /** Address of a page, picture or file of the suite, with its parameters. */
   suiteAddress(servlet: string, parameters?: Record<string, string>): string;
   /** Address of a user's photo. */

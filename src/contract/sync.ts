@@ -10,6 +10,9 @@ import { expectNoRefusal } from './outcome.ts';
  *
  *   <Root><syncedId>the offline id</syncedId><prv_tran_id>SO-1042</prv_tran_id></Root>
  *
+ * Columns that the server works out may be empty or old in rows that are marked "A" or "E", because the device had no
+ * network when they were entered. The suite works them out before it saves the transaction.
+ *
  * Settled: a device repeats a request that got no answer. The suite saves a transaction of a user once for each offline
  * id, and gives every repeated request the first answer. It refuses another `XML_DATA` under the same id with an error:
  * the user changed the transaction after the suite had saved it. After a refusal the same id may come again, with

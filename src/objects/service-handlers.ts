@@ -3,13 +3,21 @@ import { expectNoRefusal, type ActionInfoBean } from '../contract/index.ts';
 import { askSuite } from '../net/index.ts';
 import { isXml } from './cached.ts';
 
-/** Header of a service call: the page, form and row that it comes from. */
-export function writeServiceHeader(objName: string, action: ActionInfoBean, domId?: number): string {
+/**
+ * Header of a service call: the page, form and row that it comes from. `mode` is that of an open editor whose form the
+ * service changes: "ADD" or "EDIT".
+ */
+export function writeServiceHeader(
+  objName: string,
+  action: ActionInfoBean,
+  domId?: number,
+  mode?: 'ADD' | 'EDIT',
+): string {
   const headerFields = {
     objName,
     pageContext: '1',
     objContext: action.objContext,
-    editFlag: action.serviceHandler === '3' ? 'E' : 'A',
+    editFlag: mode || action.serviceHandler === '3' ? 'E' : 'A',
     focusedColumn: '',
     elementName: '',
     keyValue: String(domId ?? ''),
@@ -17,6 +25,7 @@ export function writeServiceHeader(objName: string, action: ActionInfoBean, domI
     saveLevel: '0',
     forcedSave: 'false',
     taxInFocus: 'false',
+    ...(mode && { action: mode }),
   };
   const elements = Object.entries(headerFields).map(([name, text]) => xmlElement(name, {}, text));
   return `<header>${elements.join('')}</header>`;

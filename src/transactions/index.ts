@@ -1,2 +1,3 @@
 export * from './activities.ts';
 export * from './item-changes.ts';
+export * from './worth.ts';

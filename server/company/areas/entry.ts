@@ -1,6 +1,6 @@
 // Samples of ways to enter rows: in cells, with pictures, by scans.
 
-import type { RowValues } from '../../../src/contract/index.ts';
+import type { RowValues, TransactionRow } from '../../../src/contract/index.ts';
 import {
   day,
   editAction,
@@ -14,7 +14,7 @@ import {
   type SuiteObject,
   type Transaction,
 } from '../definitions.ts';
-import { findMaster } from '../records.ts';
+import { findMaster, recordsOf } from '../records.ts';
 import { dayFromToday } from '../samples.ts';
 
 /** Fills in names and amounts of the lines, the customer's name and the total. */
@@ -55,11 +55,31 @@ const phoneOrder: SuiteObject = {
   title: 'Phone Orders',
   type: 'T',
   application: 'SFA',
-  rights: { others: 'AEV' },
+  rights: { others: 'AEVR' },
   prefix: 'PH-',
   offline: true,
   summary: 'html',
-  actions: [editAction],
+  actions: [
+    editAction,
+    {
+      id: 'R',
+      title: 'Earlier references',
+      actionType: 'U',
+      objContext: '1',
+      serviceHandler: '4',
+      metName: 'earlier_references',
+    },
+  ],
+  offeredRows: {
+    earlier_references({ company, rows }) {
+      const customerOf = (row?: TransactionRow) => row?.values.cust_code;
+      return recordsOf(company, 'phone_order').flatMap(([head]) =>
+        head?.values.reference && customerOf(head) === customerOf(rows[0])
+          ? [{ ...head, dbId: '', values: { reference: head.values.reference } }]
+          : [],
+      );
+    },
+  },
   forms: [
     customerForm('Order', 'order_no', [
       text('reference', 'Reference', { limit: 20 }),

@@ -72,8 +72,9 @@ export class CellTable extends Panel {
     const host: FieldHost = {
       ...fieldHost,
       setValue: (fieldId, value) => {
-        fieldHost.setValue(fieldId, value);
+        // This comes first: the table is drawn anew when a message goes, and would take the typed text for a new value.
         model.data = value;
+        fieldHost.setValue(fieldId, value);
         // Escape brings a refused text back.
         if (refusalOf(cell)) transaction.faults.set(fieldId, refusalOf(cell));
         // A look-up may answer when the user is in another cell already.

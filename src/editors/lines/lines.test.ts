@@ -85,6 +85,18 @@ test('what was typed into the cells of a line stays while another line is opened
   ]);
 });
 
+test('a digit that is typed over a refused value brings the amount', async () => {
+  await openLines('phone_order');
+  await userEvent.keyboard('{Alt>}{Insert}{/Alt}I2001{Enter}');
+  await vi.waitFor(() => expect(transaction().fields.get('Detail2.1.amount')).toBe('1.80'));
+  suite.try('errors', { match: 'ITEM_CHANGE' });
+  await userEvent.keyboard('4{Enter}');
+  await vi.waitFor(() => expect(transaction().faults.all.size).toBe(1));
+  await userEvent.click(document.querySelector<HTMLElement>('.cell-table td:nth-child(3)')!);
+  await userEvent.keyboard('5{Enter}');
+  await vi.waitFor(() => expect(transaction().fields.get('Detail2.1.amount')).toBe('9.00'));
+});
+
 test('Escape in a cell brings the old value back into the order, too', async () => {
   await openLines('phone_order');
   await userEvent.keyboard('{Alt>}{Insert}{/Alt}i2001{Enter}12{Enter}');

@@ -2,6 +2,7 @@ import { writeFieldId, type FieldId, type ServerError, type TransactionRow } fro
 import type { HandleError } from '../../net/index.ts';
 import { isOwn, isRemoved } from '../../objects/index.ts';
 import { getEntryFields, isChoosing } from './choosing.ts';
+import { noAnswerYet } from '../../transactions/index.ts';
 import type { TransactionState } from './state.ts';
 
 interface Fault {
@@ -11,8 +12,7 @@ interface Fault {
   isInView: boolean;
 }
 
-/** Messages at a changed field whose item change has no answer. */
-export const noAnswerYet = 'The server has not worked this out yet. It will when you go on.';
+/** Message at a changed field whose item change was not asked, because there is no network. */
 export const poorNetwork = 'Poor Network';
 
 /** The row that an error without a row number is about, if neither the request nor the page names one. */

@@ -10,10 +10,10 @@ import {
 } from '../../contract/index.ts';
 import { isOffline, SuiteFailure } from '../../net/index.ts';
 import { populateItemChangeFields, taxForm } from '../../objects/index.ts';
-import { ItemChanges, type FieldActivity, type QuestionEnd } from '../../transactions/index.ts';
+import { ItemChanges, noAnswerYet, type FieldActivity, type QuestionEnd } from '../../transactions/index.ts';
 import type { FieldHost } from '../../widgets/index.ts';
 import { isChoosing } from './choosing.ts';
-import { noAnswerYet, poorNetwork, type Faults } from './faults.ts';
+import { poorNetwork, type Faults } from './faults.ts';
 import { runLocalItemChange, type LocalEvent } from './local-change.ts';
 import type { ServerSide } from './server.ts';
 import type { TransactionState } from './state.ts';

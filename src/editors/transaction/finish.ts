@@ -11,6 +11,7 @@ import { VeltoAlertBox } from '../../kit/index.ts';
 import { isOffline, isUnsentFinish, SuiteFailure } from '../../net/index.ts';
 import { isRemoved } from '../../objects/index.ts';
 import { listWaiting, mayHaveArrived, saveAndSend, type MVeltoOffline } from '../../offline/index.ts';
+import { secondSaveQuestion } from '../../transactions/index.ts';
 import { DeviceSide } from './device.ts';
 import type { Finished } from './types.ts';
 import type { Faults } from './faults.ts';
@@ -128,8 +129,7 @@ export class FinishStep {
       const text = await this.server.askForText(request).catch(async (error) => {
         if (!isEditorForgotten(error)) throw error;
         // The server does not remember an earlier finish either, so that this one would save a second transaction.
-        const question = 'It may have been saved already: please look first. Do you want to save it again?';
-        if (this.isAnswerLost && !(await VeltoAlertBox.getInstance().showConfirm(question, 'Warning')))
+        if (this.isAnswerLost && !(await VeltoAlertBox.getInstance().showConfirm(secondSaveQuestion, 'Warning')))
           throw new SuiteFailure('errors');
         await this.server.handOver();
         return this.server.askForText(request);

@@ -771,6 +771,33 @@ test('an action offers rows, and the chosen ones join the form', async () => {
   expect(transaction.rows.list()).toHaveLength(before + 2);
 });
 
+test('an action adds its rows once, also if the answer is lost, and keeps what was typed', async () => {
+  const transaction = await open('phone_order', {}, { isOfflineEnabled: 'false' });
+  const [head] = recordsOf(suite.company, 'phone_order')[0] ?? [];
+  transaction.fields.fill({
+    'Detail1.1.cust_code': head?.values.cust_code ?? 'C1001',
+    'Detail1.1.entered_on': '05/01/2027',
+  });
+  const [references] = transaction.details.getActions(1);
+  await new ContainerServiceHandler(transaction, references!).setData([
+    { formNo: 1, domId: 1, dbId: '', values: { reference: 'PO-7' } },
+  ]);
+  expect(['reference', 'entered_on'].map((name) => transaction.fields.get(`Detail1.1.${name}`))).toEqual([
+    'PO-7',
+    '05/01/2027',
+  ]);
+
+  const order = await open('sales_order', { mode: 'E', key: 'SO-1140' });
+  await order.mainForms.next();
+  const before = order.rows.list().length;
+  const handler = new ContainerServiceHandler(order, order.details.getActions(2)[0]!);
+  const [offered] = await handler.getServiceHandlerData();
+  suite.try('half', { match: 'USER_ACTION_SET_DATA' });
+  await expect(handler.setData([offered!])).rejects.toThrow();
+  await handler.setData([offered!]);
+  expect(order.rows.list()).toHaveLength(before + 1);
+});
+
 test.each(['false', 'true'])('two editors of one object keep apart, offline-enabled: %s', async (isOfflineEnabled) => {
   const [one, other] = [
     await open('sales_order', {}, { isOfflineEnabled }),

@@ -18,7 +18,7 @@ import {
   offlineNews,
   release,
 } from '../../offline/index.ts';
-import type { MissingAnswers } from '../../transactions/index.ts';
+import { missingAnswersQuestion, type MissingAnswers } from '../../transactions/index.ts';
 import { documentNameOf, forgetComponent, reportSavedTransaction } from './association.ts';
 import { DeviceSide } from './device.ts';
 import type { EditorStart, Finished } from './types.ts';
@@ -204,9 +204,8 @@ export class OpenTransaction extends TransactionState {
   private async confirmMissingAnswers(): Promise<void> {
     const { fields, server } = this;
     if (!fields.lacksAnswers || (server.device && !(await isServerInReach()))) return;
-    const question =
-      'The server has not worked out what follows from some of your entries. Amounts may be missing. Do you want to save it so?';
-    if (!(await VeltoAlertBox.getInstance().showConfirm(question, 'Warning'))) throw new SuiteFailure('errors');
+    if (!(await VeltoAlertBox.getInstance().showConfirm(missingAnswersQuestion, 'Warning')))
+      throw new SuiteFailure('errors');
   }
 
   private async runFinish(): Promise<Finished> {

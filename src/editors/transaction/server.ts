@@ -201,6 +201,11 @@ export class ServerSide {
     }
   }
 
+  /** Notes that the server may still carry out a request whose answer is lost. It gets all rows at hand anew. */
+  abandonRequest(): void {
+    this.isBehind = this.hasAbandonedRequest = true;
+  }
+
   /** Gives the transaction to a server that no longer knows the editor. Rejects if that fails. */
   async handOver(): Promise<void> {
     const { isReadOnly, key } = this.transaction;
@@ -359,7 +364,7 @@ export class ServerSide {
       signal,
     }).catch(async (error) => {
       // After "Move On", the server may still carry out the request.
-      if (signal.aborted && (device || !isProcess)) this.isBehind = this.hasAbandonedRequest = true;
+      if (signal.aborted && (device || !isProcess)) this.abandonRequest();
       if (signal.aborted || isHandedOver || !isEditorForgotten(error)) throw error;
       await this.handOver();
       return null;

@@ -1,5 +1,5 @@
 import { readTransaction, writeRow, type ActionInfoBean, type TransactionRow } from '../../contract/index.ts';
-import { askSuite } from '../../net/index.ts';
+import { askSuite, SuiteFailure } from '../../net/index.ts';
 import { writeServiceHeader } from '../../objects/index.ts';
 import type { OpenTransaction } from './open-transaction.ts';
 
@@ -12,24 +12,40 @@ export class ContainerServiceHandler {
 
   /** Rows to choose from; none when the server has nothing to offer. */
   async getServiceHandlerData(): Promise<TransactionRow[]> {
-    const { mode, pages } = this.transaction;
-    const parameters = { UPDATE_FLAG: mode === 'A' ? 'A' : 'E', FORM_NO: pages.current.formNo };
-    const text = await this.ask('USER_ACTION', '', parameters);
+    const { data, mode, pages } = this.transaction;
+    const { formNo } = pages.current;
+    const parameters = { UPDATE_FLAG: mode === 'A' ? 'A' : 'E', FORM_NO: formNo };
+    // The server may offer what suits the entries that it has not got yet.
+    const text = await this.ask('USER_ACTION', data.getOwnRows(formNo), parameters);
     return text.trim() === 'false' ? [] : readTransaction(text).rows;
   }
 
   /** Sends the chosen rows. The server answers with the rows of the whole form, which replace those at hand. */
   async setData(rows: TransactionRow[]): Promise<void> {
-    const text = await this.ask('USER_ACTION_SET_DATA', rows.map((row) => writeRow(row)).join(''));
-    const changedRows = text.trim() === 'false' ? [] : readTransaction(text).rows;
+    const changedRows = await this.addRows(rows).catch((error) => {
+      // The server may have added the rows. Another try would add them twice.
+      if (!(error instanceof SuiteFailure) || error.reason !== 'errors') this.transaction.server.abandonRequest();
+      throw error;
+    });
     // An answer without rows says that nothing has changed. It does not empty the form.
     if (changedRows.length) this.transaction.rows.replace(changedRows);
   }
 
-  private ask(ACTION: string, rows: string, more: Record<string, string | number> = {}): Promise<string> {
+  private async addRows(rows: readonly TransactionRow[]): Promise<TransactionRow[]> {
+    const text = await this.ask('USER_ACTION_SET_DATA', rows);
+    return text.trim() === 'false' ? [] : readTransaction(text).rows;
+  }
+
+  private async ask(
+    ACTION: string,
+    rows: readonly TransactionRow[],
+    more: Record<string, string | number> = {},
+  ): Promise<string> {
     const { action, transaction } = this;
-    const { objName, key, server, pages } = transaction;
-    const header = writeServiceHeader(objName, action, pages.current.domId || 1);
+    const { objName, key, mode, server, pages } = transaction;
+    await server.ensureUpToDate();
+    const header = writeServiceHeader(objName, action, pages.current.domId || 1, mode === 'A' ? 'ADD' : 'EDIT');
+    const details = rows.map((row) => writeRow(row)).join('');
     return askSuite({
       servlet: 'WebQXTRequestHandlerServlet',
       method: 'POST',
@@ -45,7 +61,7 @@ export class ContainerServiceHandler {
         METHOD_NAME: action.metName,
         REF_ID: key,
         EDITOR_ID: server.editorId,
-        CHG_STR: `<?xml version='1.0' encoding='utf-8'?><Root>${header}${rows}</Root>`,
+        CHG_STR: `<?xml version='1.0' encoding='utf-8'?><Root>${header}${details}</Root>`,
         INTERFACE: 'MOBILE',
       },
     });

@@ -2,7 +2,7 @@ import { buildQueryString, messageOf, openScreen, writeLog } from '../../../base
 import { closeComponentPopups } from '../../../bridges/bundle/index.ts';
 import type { ListQuery, PageQuestion } from '../../../contract/index.ts';
 import * as net from '../../../net/index.ts';
-import { askFormLayout, findEntry, userMenu } from '../../../objects/index.ts';
+import { askFormLayout, findEntry, loadObjDetails, userMenu } from '../../../objects/index.ts';
 import { userWork } from '../../../storage/index.ts';
 
 /** Throws without a network. A component that gets this failure shows the last copy of its data. */
@@ -33,6 +33,10 @@ export const requestFunctions = {
   async askFormLayout(objName: string, formNo: number): Promise<string> {
     throwIfOffline();
     return askFormLayout(objName, formNo);
+  },
+  async findLockMessage(objName: string, values: Record<string, string>): Promise<string> {
+    throwIfOffline();
+    return (await loadObjDetails(objName, { quiet: true })).getLockMessage(values);
   },
   suiteAddress: (servlet: string, parameters?: Record<string, string>): string => net.suiteAddress(servlet, parameters),
   getUserImage: (userId: string): string =>

@@ -132,8 +132,12 @@ export class EditorRequestService {
   }
 
   /** Asks the user whether to save in spite of the warnings. */
-  private async isForceSave(warning: Refusal): Promise<boolean> {
-    const answers = this.confirmBox.confirm('Warning', warning.message).pipe(filter((answer) => answer !== ''));
+  private isForceSave(warning: Refusal): Promise<boolean> {
+    return this.askUser('Warning', warning.message);
+  }
+  /** Asks the user a yes-or-no question. False if it was closed without an answer. */
+  async askUser(title: string, question: string): Promise<boolean> {
+    const answers = this.confirmBox.confirm(title, question).pipe(filter((answer) => answer !== ''));
     return (await firstValueFrom(answers, { defaultValue: 'NO' })) === 'YES';
   }
 

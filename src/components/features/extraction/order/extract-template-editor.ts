@@ -14,9 +14,11 @@ import { mdiChevronDown, mdiChevronRight, mdiDotsVertical, mdiPlus, mdiTrashCanO
 import { filter, firstValueFrom } from 'rxjs';
 import { messageOf, plainAlert } from '../../../../base/index.ts';
 import { type FormEvent, type FormField, type PluginConfig, type TransactionRow } from '../../../../contract/index.ts';
+import { missingAnswersQuestion } from '../../../../transactions/index.ts';
 import { IconComponent } from '../../../core/icon.ts';
 import { StoredWork } from '../../../core/stored-work.ts';
 import { MessageComponent } from '../../../core/message.ts';
+import { page } from '../../../core/page.ts';
 import { compDataOf, type PluginComponent } from '../../../core/plugin-host.ts';
 import { AlertDialogService } from '../../../kit/alert-dialog.ts';
 import { AttachmentsViewerComponent } from '../documents/attachments-viewer.ts';
@@ -146,11 +148,22 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
     this.fault.set('');
     try {
       await this.order.open(this.editorData);
+      await this.lockConfirmed();
       if (!this.isReadOnly()) await this.resume();
       this.isOpen.set(true);
     } catch (error) {
       this.fault.set(messageOf(error));
     }
+  }
+
+  /** Shows a confirmed, cancelled or closed record without letting it be changed. */
+  private async lockConfirmed(): Promise<void> {
+    const { EDIT_FLAG, OBJ_NAME } = this.editorData;
+    const message = EDIT_FLAG === 'E' ? await page.findLockMessage(OBJ_NAME, this.order.header()!.values) : '';
+    if (!message) return;
+    this.editorData.EDIT_FLAG = 'V';
+    this.fields.editFlag.set('V');
+    plainAlert(message);
   }
 
   /** Offers to continue with an order that was not saved before the app was closed. */
@@ -191,7 +204,7 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
   protected setValue(row: TransactionRow, name: string, value: string): void {
     this.steps.notice.set('');
     this.requests.removeError(rowKeyOf(row), name);
-    this.order.setValues(row, { [name]: value });
+    this.order.enterValue(row, name, value);
     this.noteChange();
   }
 
@@ -199,16 +212,14 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
   protected callLocalItemChange(row: TransactionRow, field: FormField, value: string): Promise<void> {
     const { name, label } = field;
     this.setValue(row, name, value);
-    return this.steps.run(async () => {
-      if (value && this.fields.hasLookup(name)) {
-        const key = await this.popHelp.findTyped(name, value, label, row.values);
-        if (key !== null && key !== value) this.setValue(row, name, key);
-      }
-      await this.changeItem(row, name);
-    });
+    const find = async () => {
+      const key = await this.popHelp.findTyped(name, value, label, row.values);
+      if (key !== null && key !== value) this.setValue(row, name, key);
+    };
+    return this.steps.run(() => this.changeItem(row, name, value && this.fields.hasLookup(name) ? find : undefined));
   }
-  private async changeItem(row: TransactionRow, name: string): Promise<void> {
-    await this.order.changeItem(row, name);
+  private async changeItem(row: TransactionRow, name: string, find?: () => Promise<void>): Promise<void> {
+    await this.order.changeItem(row, name, find);
     this.noteChange();
   }
 
@@ -245,6 +256,7 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
   /** Checks the line with this key, or the header if the key is empty. */
   private async validateRow(key: string): Promise<boolean> {
     const rows = key ? this.order.lines().filter((row) => rowKeyOf(row) === key) : [this.order.header()!];
+    await this.order.askMissing();
     return this.order.validate(rows);
   }
 
@@ -346,7 +358,10 @@ export class ExtractTemplateEditorComponent implements OnInit, PluginComponent {
   private async checkAndFinish(): Promise<SavedOrder | null> {
     this.requests.isSaving = true;
     try {
-      return (await this.checkAll()) ? await this.order.finish() : null;
+      await this.order.askMissing();
+      if (!(await this.checkAll())) return null;
+      if (this.order.lacksAnswers && !(await this.requests.askUser('Warning', missingAnswersQuestion))) return null;
+      return await this.order.finish();
     } finally {
       this.requests.isSaving = false;
     }

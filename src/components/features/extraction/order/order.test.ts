@@ -46,7 +46,9 @@ async function fillFrom(title: string): Promise<void> {
   await press('Fill from a document');
   await page.getByRole('searchbox').fill(title);
   // The style sheet of overlays belongs to the page and is missing here, so the button is pressed by script.
-  (page.getByRole('button', { name: title, exact: true }).element() as HTMLElement).click();
+  const choice = page.getByRole('button', { name: title, exact: true });
+  await expect.element(choice).toBeInTheDocument();
+  (choice.element() as HTMLElement).click();
 }
 const orders = () => recordsOf(suite.company, 'document_order').map((rows) => rows.map(({ values }) => values));
 
@@ -78,6 +80,52 @@ test('an order is filled from its document, corrected and saved with it', async 
     'Dockside PO-19.pdf',
   ]);
   expect(storedWork).toBeNull();
+});
+
+test('a suite that works out only what it is asked for saves whole lines', async () => {
+  suite.try('literal', { times: Infinity });
+  const events = await open('A');
+  await fillFrom('Albion Stores orders again');
+  await expect.element(field('Quantity, line 3')).toHaveValue('10');
+  // The answer about the item is lost, and a later one does not take the quantity back.
+  suite.try('status500', { match: 'FIELD_NAME=item_code' });
+  await field('Item, line 1').fill('I2007');
+  await field('Quantity, line 1').fill('4');
+  await field('Remarks').click();
+  await press('Save');
+  await expect.poll(events).toEqual([{ id: 'saved', value: 'DO-1002' }, { id: 'close' }]);
+  const [head, ...lines] = orders().at(-1)!;
+  const rateOf = (code = '') =>
+    Number(recordsOf(suite.company, 'item').find(([item]) => item!.dbId === code)![0]!.values.rate);
+  expect(lines.map(({ descr, unit }) => Boolean(descr && unit))).toEqual([true, true, true]);
+  expect([lines[0]!.descr, lines[0]!.ord_value]).toEqual(['Olive oil 5 l', '128.00']);
+  for (const { item_code, ord_value, totqty } of lines)
+    expect(ord_value).toBe((rateOf(item_code) * Number(totqty)).toFixed(2));
+  const sum = lines.reduce((total, { ord_value }) => total + Number(ord_value), 0);
+  expect(head!.tot_value).toBe(sum.toFixed(2));
+});
+
+test('an order whose values the suite has not worked out is saved only if the user agrees', async () => {
+  suite.try('literal', { times: Infinity });
+  await open('E', 'DO-1001');
+  suite.try('status500', { match: 'ITEM_CHANGE', times: Infinity });
+  await field('Quantity, line 1').fill('4');
+  await press('Save');
+  await expect.element(page.getByText(/Do you want to save it so/)).toBeVisible();
+  await press('CANCEL');
+  expect(orders()[0]![1]!.totqty).toBe('12');
+  await expect.element(page.getByText(/has not worked this out yet/).first()).toBeVisible();
+  suite.trials.pop();
+  await press('Save');
+  await expect.poll(() => orders()[0]![1]!.totqty).toBe('4');
+  expect(Number(orders()[0]![1]!.ord_value)).toBeGreaterThan(0);
+});
+
+test('a confirmed order stays as it is', async () => {
+  exportToWindow({ findLockMessage: async () => 'A confirmed order stays as it is.' });
+  await open('E', 'DO-1001');
+  await expect.element(page.getByLabelText('Description, line 2')).toHaveTextContent('Ground coffee');
+  await expect.element(page.getByRole('button', { name: 'Save' })).not.toBeInTheDocument();
 });
 
 test('lines of a document take the place of others only when the user wants it', async () => {
