@@ -7,6 +7,7 @@ export * from './contributions.ts';
 export * from './copy-mark.ts';
 export * from './dates.ts';
 export * from './delayed-write.ts';
+export * from './encodings.ts';
 export * from './events.ts';
 export * from './expressions.ts';
 export * from './front.ts';

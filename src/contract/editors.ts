@@ -1,7 +1,7 @@
 import { parseXml } from '../base/index.ts';
 import { readErrors } from './errors.ts';
 import { SuiteFailure } from './failure.ts';
-import { readTransaction, type TransactionAnswer } from './rows.ts';
+import { readAnsweredTransaction, type TransactionAnswer } from './rows.ts';
 
 /** The servlet that answers open editors. It also has the menu, the metadata of objects and their look-ups. */
 export const wizardServlet = 'RIAWizardHandlerServlet';
@@ -101,7 +101,7 @@ function findDocument(text: string): string | undefined {
 function findKey(text: string): string {
   for (const part of text.split(/~#~|~/)) {
     try {
-      const { tranId } = readTransaction(part);
+      const { tranId } = readAnsweredTransaction(part);
       if (tranId) return tranId;
     } catch {
       continue;
@@ -116,13 +116,13 @@ function findKey(text: string): string {
  */
 export function readFinishAnswer(text: string): FinishAnswer {
   try {
-    return { ...readTransaction(text), dataXml: text };
+    return { ...readAnsweredTransaction(text), dataXml: text };
   } catch (error) {
     for (const parts of partsBeforeData) {
       const before = parts.exec(text)?.[0];
       const dataXml = before === undefined ? undefined : findDocument(text.slice(before.length));
       if (!dataXml) continue;
-      const saved = readTransaction(dataXml);
+      const saved = readAnsweredTransaction(dataXml);
       return { ...saved, tranId: saved.tranId || findKey(text), dataXml };
     }
     throw error;
@@ -138,7 +138,7 @@ export function isBareSuccess(text: string): boolean {
   try {
     const elements = [...parseXml(text).getElementsByTagName('*')];
     // A column of the saved data may hold the same word.
-    return elements.some(({ textContent }) => isSuccess(textContent)) && !readTransaction(text).rows.length;
+    return elements.some(({ textContent }) => isSuccess(textContent)) && !readAnsweredTransaction(text).rows.length;
   } catch {
     return false;
   }

@@ -117,11 +117,53 @@ function readMarkup(text: string): ServerError[] {
 
 const isJson = (text: string) => /^\s*[{[]/.test(text);
 
-/** Reads the member `Errors` of an answer in JSON. Its records may hold the same word, which reports nothing. */
+/** Results that say no. A saved record may have the status "N" for "new". */
+export const refusedResult = /^(false|fail(ed|ure)?|error|unsuccessful)$/i;
+const grantedResult = /^(true|success(ful(ly)?)?|ok|done|yes|y)$/i;
+/** Texts that stand for no error. */
+export const noReason = /^(|null|undefined|false|none|0)$/i;
+
+/** Longest refusal without a list of errors, in characters. Records are mostly longer, and are not looked through. */
+const longestRefusal = 4000;
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/**
+ * Reads a refusal that has no list of errors: `{"EXCEPTION":"…"}`, `{"error":"…"}`, `{"status":500}` or
+ * `{"result":{"status":"failure","message":"…"}}`. An error beside a result that says yes does not count.
+ */
+function readPlainRefusal(answer: unknown): ServerError[] {
+  if (!isRecord(answer)) return [];
+  const inner = Object.entries(answer).find(([name]) => name.toLowerCase() === 'result')?.[1];
+  const members = [answer, isRecord(inner) ? inner : {}].flatMap((level) => Object.entries(level));
+  const find = (...names: string[]): string[] =>
+    members
+      .filter(([name]) => names.includes(name.toLowerCase()))
+      .map(([, value]) => (isRecord(value) ? value.message : value))
+      .filter((value) => ['string', 'boolean', 'number'].includes(typeof value))
+      .map((value) => String(value).trim());
+  const results = find('result', 'status', 'success');
+  const isFailure = (status: string) => /^[45]\d\d$/.test(status);
+  const saysNo = results.some((result) => refusedResult.test(result)) || find('status').some(isFailure);
+  const [reason = ''] = find('exception', 'error', 'errormessage').filter((text) => !noReason.test(text));
+  if (!saysNo && (!reason || results.some((result) => grantedResult.test(result)))) return [];
+  const [words = ''] = find('message', 'msg', 'description').filter((text) => !noReason.test(text));
+  const isReason = reason && !refusedResult.test(reason) && reason !== 'true';
+  return [createError({}, [['message', isReason ? reason : refusedResult.test(words) ? '' : words]])];
+}
+
+/**
+ * Reads the member `Errors` of an answer in JSON, or a refusal without it. Records in the answer may hold the same
+ * words, which report nothing.
+ */
 function readJson(text: string): ServerError[] {
-  if (!text.includes('"Errors"')) return [];
+  const isShort = text.length <= longestRefusal;
+  if (!isShort && !text.includes('"Errors"')) return [];
   try {
-    const { Errors: list } = JSON.parse(text.trim()) as { Errors?: unknown };
+    const answer = JSON.parse(text.trim()) as { Errors?: unknown };
+    const { Errors: list } = answer;
+    if (list === undefined && isShort) return readPlainRefusal(answer);
     const isGroup = typeof list === 'object' && list !== null && 'error' in list;
     return [isGroup ? list.error : (list ?? [])]
       .flat()

@@ -6,10 +6,15 @@ export interface Answer {
   file?: Blob;
 }
 
+/** Tells the user that nobody knows whether a change was made. */
+export const unclearOutcome = 'The change may have arrived: please look before you try again.';
+
 /** Messages for the user, by the reason for which a request has failed. */
 const messages = {
   /** No answer has come. */
   network: 'This functionality requires network connection. \nPlease connect and try again',
+  /** A change was sent, and nothing tells whether the server has made it. */
+  unclear: `The server has not answered. ${unclearOutcome}`,
   poor: 'Poor Network',
   gps: 'The position of this device is not known.',
   /** The server has ended the session, or another user has signed in. */

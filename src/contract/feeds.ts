@@ -1,5 +1,5 @@
 import { parseXml, xmlElement } from '../base/index.ts';
-import { readTransaction, writeTransaction, type TransactionRow } from './rows.ts';
+import { readAnsweredTransaction, writeTransaction, type TransactionRow } from './rows.ts';
 
 /**
  * Rows of a feed: `WEBQXTRIARequestHandlerServlet?ACTION=XML_DATA_HDR_LIST` with `OBJ_NAME`, `ADV_QRY`, `ARG_NAMES`,
@@ -16,7 +16,7 @@ export const writeFeedRows = (rows: TransactionRow[]): string => writeTransactio
 
 /** Reads the rows of a feed. Rows without a number are left out. */
 export const readFeedRows = (text: string, formNo = 1): TransactionRow[] =>
-  readTransaction(text).rows.filter((row) => row.formNo === formNo && row.domId > 0);
+  readAnsweredTransaction(text).rows.filter((row) => row.formNo === formNo && row.domId > 0);
 
 /**
  * Returns the path of the file that holds the rows, if the server answers with its number ("Success,17") or its path

@@ -1,11 +1,9 @@
 import { isWebPage, parseXml, webPageMessage } from '../base/index.ts';
-import { errorWords, readErrors, reportsErrors } from './errors.ts';
-import { SuiteFailure } from './failure.ts';
+import { errorWords, noReason, readErrors, refusedResult, reportsErrors } from './errors.ts';
+import { SuiteFailure, unclearOutcome } from './failure.ts';
 
 /** Words with which the suite says no, as its whole answer. */
 const refusal = /^(false|fail(ed|ure)?|error|unsuccessful|no?)$/i;
-/** Results that say no. A record in the answer may have the status "N" for "new". */
-const refusedResult = /^(false|fail(ed|ure)?|error|unsuccessful)$/i;
 /** Words with which it says only yes, and codes of saved records. There is nothing in them to show. */
 const consent = /^(|true|success(ful(ly)?)?|ok|done|yes|y|null|\S*\d\S*)$/i;
 const notDone = 'The server has not done this. Please try again.';
@@ -16,7 +14,8 @@ const halfAnswer = () =>
   });
 
 /** Members and elements that may hold the result of a change, and those that may hold the reason of a refusal. */
-const resultNames = ['result', 'status', 'success'];
+const wholeText = 'whole text';
+const resultNames = ['result', 'status', 'success', wholeText];
 const reasonNames = ['error', 'message', 'msg', 'description', 'errormsg'];
 
 type Fields = [name: string, value: unknown][];
@@ -33,7 +32,7 @@ function readFields(text: string): Fields | undefined {
         tagName,
         children.length ? undefined : textContent,
       ]);
-      return [...fields, ['result', root.textContent]];
+      return [...fields, [wholeText, root.textContent]];
     }
     if (/^[{[]/.test(text)) return Object.entries(JSON.parse(text) as object);
   } catch {
@@ -51,8 +50,9 @@ const findText = (fields: Fields, names: string[]): string | undefined => {
 
 /**
  * Reads the answer to a change. Throws if the suite refuses it (the reason is then "errors"), if only a part of the
- * answer has come, or if a web page came in its place. Otherwise the change counts as made. The function returns the
- * suite's own sentence, which the caller shows, since it may say otherwise; the empty text if there is none.
+ * answer has come, or if a web page came in its place. A `result` with other words says neither yes nor no: the reason
+ * is then "unclear". Otherwise the change counts as made. The function returns the suite's own sentence, which the
+ * caller shows, since it may say otherwise; the empty text if there is none.
  */
 export function expectNoRefusal(answer: string): string {
   const text = answer.trim();
@@ -63,10 +63,15 @@ export function expectNoRefusal(answer: string): string {
   }
   const fields = readFields(text);
   if (fields) {
+    // Only an answer to a change says no by this element, because records may have such a column.
+    const error = text.startsWith('<') ? (findText(fields, ['error']) ?? '') : '';
+    if (error && !noReason.test(error)) throw new SuiteFailure('errors', { words: error });
     if (refusedResult.test(findText(fields, resultNames) ?? '')) {
       const reason = findText(fields, reasonNames) ?? '';
       throw new SuiteFailure('errors', { words: reason && !refusedResult.test(reason) ? reason : notDone });
     }
+    const result = findText(fields, ['result']) ?? '';
+    if (!consent.test(result)) throw new SuiteFailure('unclear', { words: `${result}\n${unclearOutcome}` });
     return '';
   }
   const words = text.replace(/^"(.*)"$/s, '$1').trim();

@@ -1,4 +1,4 @@
-import { readTransaction, type TransactionAnswer, type TransactionRow } from './rows.ts';
+import { readAnsweredTransaction, type TransactionAnswer, type TransactionRow } from './rows.ts';
 
 /** Answers shorter than this are read whole, as comparing them would take as long. */
 const longAnswer = 20_000;
@@ -37,18 +37,18 @@ export class TransactionReader {
   private rowsByText = new Map<string, TransactionRow>();
 
   read(text: string): TransactionAnswer {
-    if (text.length < longAnswer) return readTransaction(text);
+    if (text.length < longAnswer) return readAnsweredTransaction(text);
     const places = findRows(text);
     const parts = places.map(([start, end]) => text.slice(start, end));
     const rest = places.map(([start, end], index) => {
       const before = text.slice(places[index - 1]?.[1] ?? 0, start);
       return this.rowsByText.has(parts[index]!) ? before : before + text.slice(start, end);
     });
-    const answer = readTransaction(rest.join('') + text.slice(places.at(-1)?.[1] ?? 0));
+    const answer = readAnsweredTransaction(rest.join('') + text.slice(places.at(-1)?.[1] ?? 0));
     const fresh = answer.rows[Symbol.iterator]();
     const rows = parts.map((part) => this.rowsByText.get(part) ?? (fresh.next().value as TransactionRow | undefined));
     // The rows are nested, or the text has another form, so that all of it is read.
-    if (!fresh.next().done || rows.includes(undefined)) return readTransaction(text);
+    if (!fresh.next().done || rows.includes(undefined)) return readAnsweredTransaction(text);
     this.rowsByText = new Map(parts.map((part, index) => [part, rows[index]!]));
     return { ...answer, rows: rows.map((row) => copyOf(row!)) };
   }

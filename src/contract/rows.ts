@@ -75,7 +75,7 @@ export function readAttributeNode(text: string): RowState {
 export const writeAttributeNode = (state: RowState, isChanged = false): string =>
   xmlElement('attribute', { IS_CHANGE: isChanged ? 'Y' : null, ...state, pkNames: state.pkNames.join(':') });
 
-function readRow(element: Element): TransactionRow {
+function readRow(element: Element, isAnswer: boolean): TransactionRow {
   const row: TransactionRow = {
     formNo: Number(element.tagName.slice('Detail'.length)),
     // A text behind a colon is no part of the number. Tax lines may write the attribute's name in another way.
@@ -91,24 +91,31 @@ function readRow(element: Element): TransactionRow {
     else if (tagName === 'ATTRIBUTE_NODE') row.state = readAttributeNode(child.textContent ?? '');
     else if (tagName === 'Taxes') row.taxes = writeXml(child);
     else {
-      row.values[tagName] = child.textContent ?? '';
+      const value = child.textContent ?? '';
+      // Some servers write an empty column by this word.
+      row.values[tagName] = isAnswer && value.trim() === 'null' ? '' : value;
       if (child.getAttribute('visible') === '0') row.hidden = [...(row.hidden ?? []), tagName];
     }
   }
   return row;
 }
 
-function collectRows(element: Element, rows: TransactionRow[]): TransactionRow[] {
-  if (/^Detail-?\d+$/.test(element.tagName)) rows.push(readRow(element));
-  else for (let child = element.firstElementChild; child; child = child.nextElementSibling) collectRows(child, rows);
+function collectRows(element: Element, rows: TransactionRow[], isAnswer: boolean): TransactionRow[] {
+  if (/^Detail-?\d+$/.test(element.tagName)) rows.push(readRow(element, isAnswer));
+  else
+    for (let child = element.firstElementChild; child; child = child.nextElementSibling)
+      collectRows(child, rows, isAnswer);
   return rows;
 }
 
-/** Reads a transaction. Throws when the text is no XML. */
-export function readTransaction(text: string): TransactionAnswer {
+/** Reads a transaction that the server has answered. Throws when the text is no XML. */
+export const readAnsweredTransaction = (text: string): TransactionAnswer => readTransaction(text, true);
+
+/** Reads a transaction as it was sent or stored: texts stay as they were typed. Throws when the text is no XML. */
+export function readTransaction(text: string, isAnswer = false): TransactionAnswer {
   const root = parseXml(text).documentElement;
   const textOf = (name: string) => root.getElementsByTagName(name)[0]?.textContent?.trim() ?? '';
-  return { editFlag: textOf('editFlag'), tranId: textOf('prv_tran_id'), rows: collectRows(root, []) };
+  return { editFlag: textOf('editFlag'), tranId: textOf('prv_tran_id'), rows: collectRows(root, [], isAnswer) };
 }
 
 /** Writes a row. The rows of a process also name their object (`objName`) and form. */

@@ -2,6 +2,7 @@ import { getValueByTagName, parseXml, xmlElement } from '../base/index.ts';
 import { readWarnings } from './errors.ts';
 import { SuiteFailure } from './failure.ts';
 import { expectNoRefusal } from './outcome.ts';
+import { readAnsweredTransaction } from './rows.ts';
 
 /**
  * A transaction that waited on a device reaches the suite by a POST to `RIADataSyncServlet` with the fields `ACTION`
@@ -62,19 +63,29 @@ export const writeSyncAnswer = (offlineId: string, tranId: string): string =>
  */
 export type SyncVerdict = { tranId: string } | { refusal: string } | 'unclear';
 
+/** Reads an answer in plain words: the saved key alone, or a sentence that says yes and may hold the key. */
+function readWords(text: string): SyncVerdict {
+  const keys = text.match(/[\w/-]*\d[\w/-]*/g) ?? [];
+  const saysYes = /\bsuccess(ful(ly)?)?\b/i.test(text) && !/\b(no|not|without)\b/i.test(text);
+  if (!saysYes && keys[0] !== text) return 'unclear';
+  return { tranId: keys.length === 1 ? keys[0]! : '' };
+}
+
 export function readSyncVerdict(text: string, offlineId: string): SyncVerdict {
   try {
     // A transaction with a key is saved, even if the server warns of something in it.
     const key = /<prv_tran_id\b/.test(text) ? getValueByTagName(parseXml(text), 'prv_tran_id').trim() : '';
     if (key && readWarnings(text).length) return { tranId: key };
     expectNoRefusal(text);
-    if (!text.trim().startsWith('<'))
-      return /\bsuccess\b/i.test(text) && !/\b(no|not|without)\b/i.test(text) ? { tranId: '' } : 'unclear';
+    if (!text.trim().startsWith('<')) return readWords(text.trim());
     const root = parseXml(text);
     const tranId = getValueByTagName(root, 'prv_tran_id').trim();
     const syncedId = getValueByTagName(root, 'syncedId').trim();
     if (syncedId && syncedId !== offlineId) return 'unclear';
     if (tranId || syncedId) return { tranId };
+    const { rows } = readAnsweredTransaction(text);
+    // The server may answer with the saved rows alone.
+    if (rows.length) return { tranId: rows.find(({ formNo }) => formNo === 1)?.dbId ?? '' };
     const { tagName, textContent } = root.documentElement;
     // The suite may say "false" in an element of any name.
     return tagName === 'Root' && textContent?.trim() && !/false/i.test(textContent) ? { tranId } : 'unclear';

@@ -332,6 +332,7 @@ describe('errors in an answer', () => {
 
   test.each([
     ['errors of the type X', errorAnswer(wrong, { type: 'W', message: 'Late' }), [shown('No stock', 'Item A1')]],
+    ['a refusal without a list of errors', '{"EXCEPTION":"Locked"}', [shown('Locked')]],
     ['all errors if none has the type X', errorAnswer({ type: 'E', message: 'Full' }), [shown('Full')]],
     [
       'several lists',

@@ -1,4 +1,4 @@
-import { VeltoConstants } from '../base/index.ts';
+import { readText, VeltoConstants } from '../base/index.ts';
 import { sessionCodes } from '../contract/index.ts';
 import { isSuiteAddress } from './address.ts';
 import { SuiteFailure, type Answer } from './failure.ts';
@@ -56,7 +56,8 @@ export async function plainRequest(method: Method, url: string, options: PlainOp
   const { body, signal, isFile, onProgress } = options;
   const headers = new Headers(options.headers);
   if (typeof body === 'string' && !headers.has('Content-Type'))
-    headers.set('Content-Type', 'application/x-www-form-urlencoded');
+    // Without the encoding, a server of the suite's age reads names with umlauts wrong.
+    headers.set('Content-Type', 'application/x-www-form-urlencoded;charset=UTF-8');
   const { userId } = VeltoConstants;
   const response = onProgress
     ? await upload(method, url, headers, options)
@@ -66,8 +67,8 @@ export async function plainRequest(method: Method, url: string, options: PlainOp
   const answer: Answer = { status: response.status, text: '' };
   if (isFile) answer.file = await response.blob();
   // If an error or a web page comes instead of the file, its text is needed.
-  if (!answer.file) answer.text = await response.text();
-  else if (isText(answer.file.type)) answer.text = await answer.file.text();
+  if (!answer.file) answer.text = await readText(response);
+  else if (isText(answer.file.type)) answer.text = await readText(answer.file);
   // Another user has signed in meanwhile. He must not see this answer, nor store it.
   if (userId && userId !== VeltoConstants.userId) throw new SuiteFailure('session');
   return answer;

@@ -38,6 +38,24 @@ const detailsByObject = perSession(() => {
   return new Map<string, ObjDetails>();
 });
 
+/** A map whose keys are names that servers write in different letter cases. */
+class MapByName<Value> {
+  private readonly values = new Map<string, Value>();
+
+  get size(): number {
+    return this.values.size;
+  }
+  get(name: string): Value | undefined {
+    return this.values.get(name.toLowerCase());
+  }
+  has(name: string): boolean {
+    return this.values.has(name.toLowerCase());
+  }
+  set(name: string, value: Value): void {
+    this.values.set(name.toLowerCase(), value);
+  }
+}
+
 /** Details of an object and its forms. Feeds, editors and summaries share them. */
 export class ObjDetails {
   static of(objName: string): ObjDetails {
@@ -49,8 +67,8 @@ export class ObjDetails {
   /** Whether everything that an editor needs is loaded. */
   isReady = false;
   menuInfo: ObjMenuInfo | null = null;
-  /** Lookups by field name. */
-  readonly pophelps = new Map<string, PophelpMetadata>();
+  /** Lookups by field name, in any letter case. */
+  readonly pophelps = new MapByName<PophelpMetadata>();
   /** Fields whose change the server wants to hear at once; null until their list has come. */
   itemChanges: ItemChangeField[] | null = null;
   private answer: ObjectAnswer | null = null;

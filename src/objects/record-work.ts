@@ -1,4 +1,4 @@
-import { dummyInt, equalsIgnoreCase, getRandomNumber, openScreen } from '../base/index.ts';
+import { dummyInt, equalsIgnoreCase, getRandomNumber, openScreen, readText } from '../base/index.ts';
 import { DeviceFileUtil, openInAppBrowser } from '../bridges/index.ts';
 import {
   expectContent,
@@ -168,7 +168,7 @@ export async function downloadRecord(
   };
   const file = await askFile({ servlet: serviceCodeCData, parameters });
   // The server may say "false", or nothing, in place of the file.
-  if (file.size < 10) expectContent(await file.text());
+  if (file.size < 10) expectContent(await readText(file));
   const [, ending = 'txt', contentType = 'TXT'] = fileKinds.find(([type]) => type.test(file.type)) ?? [];
   await DeviceFileUtil.saveForUser(file, `${objName}_${key.replace(/[^\w-]+/g, '_')}.${ending}`, contentType);
 }

@@ -1,6 +1,6 @@
 import { checkNull, formatDate, VeltoConstants } from '../../base/index.ts';
 import {
-  readTransaction,
+  readAnsweredTransaction,
   writeTransaction,
   type RowValues,
   type TransactionAnswer,
@@ -129,7 +129,7 @@ export class DeviceSide {
     if ((!cached || details.getView(formNo).isSelection) && !isWaiting && isInDatabase)
       throw new Error('This part of the record is not on the device. Please connect to see it.');
     this.loadedLists.add(listName);
-    const offered = cached ? readTransaction(cached).rows : [];
+    const offered = cached ? readAnsweredTransaction(cached).rows : [];
     // A waiting transaction is stored without the rows that are only offered, so these are added. Removed rows are not.
     const isMissing = (row: TransactionRow) =>
       (!isWaiting || row.selected === 'N') &&

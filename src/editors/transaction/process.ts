@@ -1,8 +1,10 @@
 import { debugLog, getRandomNumber, messageOf, VeltoGlobal } from '../../base/index.ts';
 import {
+  errorWords,
   forgottenEditor,
   isEditorForgotten,
   processServlet,
+  readErrors,
   readFinishAnswer,
   readProcessState,
   readWarnings,
@@ -145,7 +147,14 @@ export class ProcessRun {
         void this.askState(id).then(
           (state) => (state.state === 'none' ? giveUp() : end(state)),
           (error) => {
-            if (error instanceof SuiteFailure && error.reason === 'errors') giveUp();
+            const isRefused = error instanceof SuiteFailure && error.reason === 'errors';
+            const refusal = isRefused ? (error.answer?.text ?? '') : '';
+            // The process has failed, and the errors tell why.
+            if (!isEditorForgotten(error) && readErrors(refusal).some(errorWords)) {
+              stops.forEach((stop) => stop());
+              showServerErrors(refusal, this.faults.handleError);
+              reject(new SuiteFailure('errors', { answer: error.answer }));
+            } else if (isRefused) giveUp();
             else debugLog(`${objName} may still run: ${messageOf(error)}`);
           },
         );

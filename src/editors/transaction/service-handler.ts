@@ -1,4 +1,4 @@
-import { readTransaction, writeRow, type ActionInfoBean, type TransactionRow } from '../../contract/index.ts';
+import { readAnsweredTransaction, writeRow, type ActionInfoBean, type TransactionRow } from '../../contract/index.ts';
 import { askSuite, SuiteFailure } from '../../net/index.ts';
 import { writeServiceHeader } from '../../objects/index.ts';
 import type { OpenTransaction } from './open-transaction.ts';
@@ -17,7 +17,7 @@ export class ContainerServiceHandler {
     const parameters = { UPDATE_FLAG: mode === 'A' ? 'A' : 'E', FORM_NO: formNo };
     // The server may offer what suits the entries that it has not got yet.
     const text = await this.ask('USER_ACTION', data.getOwnRows(formNo), parameters);
-    return text.trim() === 'false' ? [] : readTransaction(text).rows;
+    return text.trim() === 'false' ? [] : readAnsweredTransaction(text).rows;
   }
 
   /** Sends the chosen rows. The server answers with the rows of the whole form, which replace those at hand. */
@@ -33,7 +33,7 @@ export class ContainerServiceHandler {
 
   private async addRows(rows: readonly TransactionRow[]): Promise<TransactionRow[]> {
     const text = await this.ask('USER_ACTION_SET_DATA', rows);
-    return text.trim() === 'false' ? [] : readTransaction(text).rows;
+    return text.trim() === 'false' ? [] : readAnsweredTransaction(text).rows;
   }
 
   private async ask(

@@ -1,4 +1,10 @@
-import { errorWords, readFinishAnswer, readTransaction, readWarnings, type ServerError } from '../../contract/index.ts';
+import {
+  errorWords,
+  readFinishAnswer,
+  readAnsweredTransaction,
+  readWarnings,
+  type ServerError,
+} from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
 import { SuiteFailure } from '../../net/index.ts';
 import type { TransactionRequest } from './request.ts';
@@ -20,7 +26,7 @@ export const wordsOf = (warnings: readonly ServerError[]) => warnings.map(errorW
 function isDone({ action, formNo }: TransactionRequest, text: string): boolean {
   try {
     if (action === 'finish') return readFinishAnswer(text).tranId !== '';
-    return readTransaction(text).rows.some((row) => row.formNo === formNo);
+    return readAnsweredTransaction(text).rows.some((row) => row.formNo === formNo);
   } catch {
     return false;
   }

@@ -1,3 +1,4 @@
+import { readText } from '../../base/index.ts';
 import { errorWords, readErrors, reportsErrors, SuiteFailure, tellsSessionEnd } from '../../contract/index.ts';
 
 /** Greatest size in bytes of an answer that refuses a file. */
@@ -6,7 +7,7 @@ const longestRefusal = 10_000;
 /** Throws if a file only holds the suite's refusal. Servers also send that under the type of the file. */
 export async function throwIfRefusal(file: Blob): Promise<void> {
   if (file.size > longestRefusal) return;
-  const text = await file.text();
+  const text = await readText(file);
   const isFile = true;
   if (tellsSessionEnd(text, isFile)) throw new SuiteFailure('session', { words: true });
   if (!reportsErrors(text, isFile)) return;

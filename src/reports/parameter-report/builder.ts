@@ -2,7 +2,7 @@ import { Events, getRandomNumber, messageOf, plainAlert, VeltoConstants, VeltoGl
 import {
   expectNoRefusal,
   readReportArguments,
-  readTransaction,
+  readAnsweredTransaction,
   writeReportHeader,
   writeReportValues,
   type PrintStatus,
@@ -140,7 +140,7 @@ export class VeltoReportBuilder implements FieldHost {
       isRepeatable: true,
       quiet: true,
     });
-    const serverValues = readTransaction(text).rows[0]?.values ?? {};
+    const serverValues = readAnsweredTransaction(text).rows[0]?.values ?? {};
     const changed = Object.entries(serverValues).filter(
       ([name, value]) => this.values.get(name) === sentValues.get(name) && this.values.get(name) !== value,
     );

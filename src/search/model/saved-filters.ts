@@ -1,5 +1,5 @@
 import { messageOf, VeltoConstants, whileBusy, writeLog } from '../../base/index.ts';
-import { writeRemovalList, type SavedFilter } from '../../contract/index.ts';
+import { expectWord, writeRemovalList, type SavedFilter } from '../../contract/index.ts';
 import { askForChange, type Parameters } from '../../net/index.ts';
 import { forgetObjDetails, loadObjDetails, requestServlet, type ObjDetails } from '../../objects/index.ts';
 
@@ -17,7 +17,8 @@ async function change(
   const parameters = { ACTION, OBJ_NAME: objName, USER_ID: VeltoConstants.userId, ...filterParameters };
   await whileBusy(async () => {
     // The same change made twice has the same result.
-    await askForChange({ servlet: requestServlet, parameters, quiet: true, isRepeatable: true });
+    const answer = await askForChange({ servlet: requestServlet, parameters, quiet: true, isRepeatable: true });
+    expectWord(answer, 'Success');
     forgetObjDetails(objName);
     const { search } = await loadObjDetails(objName, { quiet: true }).catch((error) => {
       writeLog(`The filters of ${objName} could not be reloaded: ${messageOf(error)}`);

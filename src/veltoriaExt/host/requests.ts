@@ -1,4 +1,4 @@
-import { buildQueryString, webPageMessage, isWebPage, messageOf, writeLog } from '../../base/index.ts';
+import { buildQueryString, readText, webPageMessage, isWebPage, messageOf, writeLog } from '../../base/index.ts';
 import { isInvalidDocument, reportsErrors, SuiteFailure, tellsSessionEnd, type Answer } from '../../contract/index.ts';
 import { readServerError, type PluginRequest } from '../../plugins/core/index.ts';
 
@@ -45,7 +45,7 @@ async function exchange(address: string, request: PluginRequest, isFile: boolean
     });
     const file = isFile ? await response.blob() : undefined;
     const isText = !file || /^text\/|xml|json/.test(file.type);
-    return { status: response.status, text: isText ? await (file ?? response).text() : '', file };
+    return { status: response.status, text: isText ? await readText(file ?? response) : '', file };
   } finally {
     clearTimeout(timer);
   }

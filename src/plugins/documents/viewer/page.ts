@@ -1,3 +1,4 @@
+import { readText } from '../../../base/index.ts';
 import { hasNativeShell } from '../../../bridges/index.ts';
 import { SuiteFailure, type DocumentEntry } from '../../../contract/index.ts';
 import { h, Panel } from '../../../kit/index.ts';
@@ -77,7 +78,7 @@ const showMedia =
 
 const showText: Show = async (page, signal) => {
   const file = await page.read(signal);
-  page.setContent(h('pre', { class: 'plainText', tabindex: 0 }, await file.text()));
+  page.setContent(h('pre', { class: 'plainText', tabindex: 0 }, await readText(file)));
   return () => {};
 };
 

@@ -10,7 +10,7 @@ import {
   readFormLayout,
   readItemChangeFields,
   readPophelpInfo,
-  readTransaction,
+  readAnsweredTransaction,
   readWarnings,
   SuiteFailure,
   writeFieldId,
@@ -47,7 +47,7 @@ const hasNone = (answer: string): boolean => ['', 'false'].includes(answer.trim(
 const unreadable = new Error('The answer of the server cannot be read. Please try again.');
 function readRows(text: string): TransactionRow[] {
   try {
-    return readTransaction(text).rows;
+    return readAnsweredTransaction(text).rows;
   } catch {
     throw unreadable;
   }
