@@ -33,6 +33,11 @@ export class DelayedWrite {
     this.earliest = end + restAfterWrite * (end - begin);
   }
 
+  /** Writes now what waits to be written. Resolves when the device has it. */
+  async finish(): Promise<void> {
+    if (this.timer !== undefined) await this.run();
+  }
+
   cancel(): void {
     clearTimeout(this.timer);
     this.timer = undefined;

@@ -48,3 +48,20 @@ export function cleanNumber(text: string, precision = 0): string {
     .split('.');
   return decimals.length && precision > 0 ? `${sign}${whole}.${decimals.join('').slice(0, precision)}` : sign + whole;
 }
+
+/**
+ * Reads the figure that a machine has sent: "+ 1,250.500 kg" is 1250.5. Null if there is none, or if its comma can mean
+ * two things, as in "12,350".
+ */
+export function readMeasured(text: string): number | null {
+  const grouped = inLatinDigits(text).replace(/(\d)[\s'’](?=\d{3}(?!\d))/g, '$1');
+  const [, sign = '', figure = ''] = /([-−–]?)\s*(\d[\d.,]*)/.exec(grouped) ?? [];
+  const marks = figure.replace(/[.,]$/, '').match(/[.,]/g) ?? [];
+  const last = marks.at(-1) ?? '';
+  const isAmbiguous = marks.join('') === ',' && /,\d{3}$/.test(figure);
+  if (!figure || isAmbiguous) return null;
+  // Equal marks separate groups of digits. Of different ones, the last is the decimal mark.
+  const isDecimal = marks.filter((mark) => mark === last).length === 1;
+  const [whole = '', decimals = ''] = isDecimal && last ? figure.split(last) : [figure];
+  return Number(`${sign && '-'}${whole.replace(/[.,]/g, '')}.${decimals || 0}`);
+}

@@ -44,6 +44,9 @@ export class VeltoAlertBox {
   private ask(message: string, title: string, answers: string[]): Promise<string> {
     return new Promise((resolve) => {
       const open = () => {
+        const destroys = (answer: string) => answers.length > 1 && isDestructive(answer, `${title} ${message}`);
+        // Enter ends each field, so that one press too many must not delete anything.
+        const first = answers.findLast((answer) => !destroys(answer)) ?? answers.at(-1);
         const dialog = h(
           'dialog',
           { id: 'customAlertBox', 'aria-label': title || 'Message', 'aria-describedby': 'alertMessage' },
@@ -57,8 +60,8 @@ export class VeltoAlertBox {
                 'button',
                 {
                   type: 'button',
-                  class: answers.length > 1 && isDestructive(answer, `${title} ${message}`) && 'destroys',
-                  autofocus: answer === answers.at(-1),
+                  class: destroys(answer) && 'destroys',
+                  autofocus: answer === first,
                   onclick: () => dialog.close(answer),
                 },
                 answer,

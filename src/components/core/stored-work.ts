@@ -44,6 +44,7 @@ export class StoredWork<Work> {
    */
   async find(): Promise<Work | null> {
     try {
+      await this.write.finish();
       const work = await page.findWork<Work>(this.name);
       if (work === null || (await isOpenElsewhere(this.name))) return null;
       this.wasReadOrWritten = true;

@@ -59,9 +59,16 @@ export interface AlertDialogData {
         </button>
       }
       @if (data.confirmBox) {
-        <button id="popup_cancel" type="button" (click)="onDismiss()">CANCEL</button>
+        <button id="popup_cancel" type="button" [attr.cdkFocusInitial]="destroys ? '' : null" (click)="onDismiss()">
+          CANCEL
+        </button>
       }
-      <button type="button" cdkFocusInitial [class.destroys]="destroys" (click)="onConfirm()">
+      <button
+        type="button"
+        [attr.cdkFocusInitial]="destroys ? null : ''"
+        [class.destroys]="destroys"
+        (click)="onConfirm()"
+      >
         {{ data.confirmBox ? 'YES' : 'OK' }}
       </button>
     </div>

@@ -91,7 +91,11 @@ const byStyle: Partial<Record<EditStyle, InputFactory>> = {
   checkbox: (settings) => new VeltoCheckBox(settings),
   date,
   datetime: dateAndTime,
-  multi: (settings, field, owner) => text({ ...settings, separator: ',' }, field, owner),
+  multi: (settings, field, owner) => {
+    const several = { ...settings, separator: ',' };
+    // Each picked date joins a list below the box.
+    return field.dataType === 'date' ? new VeltoDateBox(several) : text(several, field, owner);
+  },
   rating: (settings) => new RatingField(settings),
   scan: (settings) => new ScanTextBox(settings),
   attach: (settings, _, { transaction, isInTable }) =>

@@ -1,4 +1,5 @@
 import { mdiScale } from '@mdi/js';
+import { readMeasured } from '../../base/index.ts';
 import { h, icon } from '../../kit/index.ts';
 import { NumberField, WeighingScale, type NumberSettings } from '../../widgets/index.ts';
 import type { OpenTransaction } from '../transaction/index.ts';
@@ -17,7 +18,10 @@ export function createWeighField(
     if (!(await scale.readFromMachine(machineCode))) return;
     const [weight] = scale.data.values();
     scale.clear();
-    if (weight !== undefined && !field.disposed) field.enter(String(parseFloat(weight)));
+    if (weight === undefined || field.disposed) return;
+    const figure = readMeasured(weight);
+    if (figure === null) throw new Error(`The machine has sent "${weight}". Please type the weight that it means.`);
+    field.enter(String(figure));
   };
   const label = `Weigh ${settings.label ?? ''}`.trim();
   const onclick = () => void fields.run(field.fieldId, 'scale', weigh);

@@ -227,8 +227,9 @@ export class CalendarComponent extends Panel {
       ...(planState ? [h('small', { class: 'cal-state' }, planState)] : []),
     );
     this.search.textContent = state.calendarFor || 'My calendar';
-    if (isMonth) this.list.show(chosenDay, data.monthOf(state.date), utility.canMove);
+    if (isMonth) this.list.show(chosenDay, data.monthOf(state.date), utility.canMove, data.isLoading);
     this.widget.element.ariaBusy = String(data.isLoading);
+    this.label.classList.toggle('busy', data.isLoading);
     this.drawNotice();
   }
 

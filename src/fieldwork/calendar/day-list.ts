@@ -17,12 +17,12 @@ export class DayList extends Widget {
     this.element.append(this.heading, this.list);
   }
 
-  show(day: Date, month: Month | undefined, canMove: (entry: Appointment) => boolean): void {
+  show(day: Date, month: Month | undefined, canMove: (entry: Appointment) => boolean, isLoading: boolean): void {
     this.heading.textContent = formatDate(day, 'EEEE d MMMM');
     const { long, timed } = month?.days.get(dayKey(day)) ?? emptyDay;
     const entries = [...long, ...timed];
     const cards = entries.map((entry) => this.drawCard(entry, canMove(entry)));
-    const emptyNote = h('p', { class: 'cal-nothing' }, month ? 'Nothing on this day' : '');
+    const emptyNote = h('p', { class: 'cal-nothing' }, month ? 'Nothing on this day' : isLoading ? 'Loading' : '');
     this.list.role = cards.length ? 'list' : null;
     this.list.replaceChildren(...(cards.length ? cards : [emptyNote]));
   }

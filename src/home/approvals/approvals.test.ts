@@ -48,7 +48,7 @@ test('a manager reads, approves with a remark and rejects; the next entry follow
   press('Enjoy your time');
   find('.workflow-S').click();
   await vi.waitFor(() => expect(heading()).toContain('L-1015'));
-  expect(find('.workflow-news').textContent).toBe('L-1014 is approved.');
+  expect(find('.workflow-approved').textContent).toMatch(/^Approved [A-Z][a-z]+ [A-Z][a-z]+: .* days from/);
   press('Reject');
   find('.workflow-R').click();
   await vi.waitFor(() => expect(heading()).toContain('L-1016'));

@@ -1,3 +1,4 @@
+import { mdiCheck, mdiClose } from '@mdi/js';
 import { whileBusy } from '../../base/index.ts';
 import type { InboxEntry, SignKind } from '../../contract/index.ts';
 import { DialogPopup, h, keepFingersOff } from '../../kit/index.ts';
@@ -11,9 +12,9 @@ export interface Decision {
 }
 
 /** The two decisions on an entry: S signs it, R rejects it. */
-export const decisions: Record<SignKind, { name: string; pastTense: string; style: string }> = {
-  S: { name: 'Approve', pastTense: 'approved', style: 'doneButtonIcon icon-tick workflow-approve' },
-  R: { name: 'Reject', pastTense: 'rejected', style: 'deleteIcon icon-reject' },
+export const decisions: Record<SignKind, { name: string; pastTense: string; picture: string; style: string }> = {
+  S: { name: 'Approve', pastTense: 'approved', picture: mdiCheck, style: 'doneButtonIcon icon-tick workflow-approve' },
+  R: { name: 'Reject', pastTense: 'rejected', picture: mdiClose, style: 'deleteIcon icon-reject' },
 };
 
 /** Remarks of decisions that were not sent, by decision and entry. They are shown again, also after a new sign-in. */

@@ -1,6 +1,6 @@
 import { exportToWindow, isWebPage, webPageMessage, type AppScreen } from '../../base/index.ts';
 import { expectContent, signServlet, type SignKind, type SigningRole, type InboxEntry } from '../../contract/index.ts';
-import { h, keepFingersOff, ServedPage, VeltoAlertBox, Widget } from '../../kit/index.ts';
+import { h, icon, keepFingersOff, ServedPage, VeltoAlertBox, Widget } from '../../kit/index.ts';
 import { askSuite, failureText, isOffline, SuiteFailure } from '../../net/index.ts';
 import { offerReview, type Review } from '../../objects/index.ts';
 import { failureNote, NavigationGrid, WallToWallPanel } from '../../widgets/index.ts';
@@ -25,6 +25,14 @@ const drawRole = ({ name, person, status, date, remarks }: SigningRole) =>
     h('span', {}, [name, signatureTexts[status], date].filter(Boolean).join(' · ')),
     ...(remarks ? [h('q', {}, remarks)] : []),
   );
+
+/** Tells what the user has decided, and on whose request: the next one has already taken its place. */
+function drawOutcome({ refId, sender, title }: InboxEntry, kind: SignKind): Element[] {
+  const { picture, pastTense } = decisions[kind];
+  const request = [sender, title].filter(Boolean).join(': ') || refId;
+  const word = pastTense.charAt(0).toUpperCase() + pastTense.slice(1);
+  return [icon(picture), h('span', {}, h('b', {}, word), ` ${request}`)];
+}
 
 /** Screen on which the user reads an entry of the inbox, and approves or rejects it. Then it shows the next entry. */
 export class VeltoSignDetail extends WallToWallPanel {
@@ -139,7 +147,7 @@ export class VeltoSignDetail extends WallToWallPanel {
             'div',
             { class: 'answer-note' },
             failureText(error),
-            h('button', { type: 'button', onclick: () => void this.showNext(next, '') }, 'Go on'),
+            h('button', { type: 'button', onclick: () => void this.showNext(next, [], 'unclear') }, 'Go on'),
           )
         : failureNote('This could not be loaded.', error, () => this.loadPage());
       page.element.replaceChildren(note);
@@ -179,7 +187,7 @@ export class VeltoSignDetail extends WallToWallPanel {
     const wasOffline = isOffline();
     try {
       await this.inbox.sign(entry, kind, remarks, password);
-      void this.showNext(next, `${entry.refId} is ${pastTense}.`);
+      void this.showNext(next, drawOutcome(entry, kind), kind === 'S' ? 'approved' : 'rejected');
       return '';
     } catch (error) {
       // The decision may have arrived although its answer is lost.
@@ -191,15 +199,20 @@ export class VeltoSignDetail extends WallToWallPanel {
       if (!isGone) return text;
       // Half an answer does not tell either what has become of the decision.
       const isUnclear = isLost || (error instanceof SuiteFailure && error.reason === 'answer');
-      void this.showNext(next, isUnclear ? `${entry.refId} no longer waits for you.` : text, isUnclear);
+      const unclear = [h('span', {}, `${entry.refId} no longer waits for you.`)];
+      void this.showNext(next, isUnclear ? unclear : [h('span', {}, text)], isUnclear ? 'unclear' : 'fault');
       return '';
     }
   }
 
   /** Shows the next entry; after the last one the inbox. */
-  private async showNext(next: InboxEntry | undefined, news: string, isGood = true): Promise<void> {
-    this.news.textContent = news;
-    this.news.classList.toggle('workflow-fault', !isGood);
+  private async showNext(
+    next: InboxEntry | undefined,
+    news: readonly Element[],
+    kind: 'approved' | 'rejected' | 'unclear' | 'fault',
+  ): Promise<void> {
+    this.news.replaceChildren(...news);
+    this.news.className = `workflow-news workflow-${kind}`;
     if (next) return this.show(next);
     const isEmpty = !this.inbox.entries.length;
     this.close();

@@ -70,7 +70,7 @@ export class AttachmentsPlugin implements Plugin {
 
   private listen(): void {
     this.stopListening();
-    const stops = [this.documents.events.on('change', () => this.draw()), this.documents.followSending()];
+    const stops = [this.documents.events.on('change', () => this.draw()), this.documents.follow()];
     this.stopListening = () => stops.forEach((stop) => stop());
   }
 

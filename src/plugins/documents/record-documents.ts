@@ -72,6 +72,9 @@ const readContents = (contents: ContentEntry[]): DocumentEntry[] =>
     pages: typeof pages === 'string' ? pages : String((pages as { selectedPages?: string })?.selectedPages ?? ''),
   }));
 
+/** Reports lists whose user has changed the documents of their record. */
+const openLists = new Events<{ change: RecordDocuments }>();
+
 /**
  * The documents of one record: those on the server, and those that wait on the device. Without a network, the server's
  * documents are those of its last answer. Screens draw the documents again when `change` is reported.
@@ -282,14 +285,32 @@ export class RecordDocuments {
       await Promise.all(answers.map(([name, text]) => this.storeText(name, text)));
   }
 
-  /** Replaces the ids of waiting documents by the server's when they are sent. Returns a function that stops this. */
-  followSending(): () => void {
-    const stop = this.waiting?.events.on('sent', ({ localId, docId }) => {
+  /** Whether both lists show the documents of the same record. */
+  private isSameRecord(other: RecordDocuments): boolean {
+    const keyOf = ({ record, servlet, surroundings }: RecordDocuments) =>
+      [surroundings.addressOf(servlet), record.objName, record.refSeries, record.refId].join('\n');
+    return this.record.refId !== '' && keyOf(this) === keyOf(other);
+  }
+
+  /**
+   * Follows changes that are made elsewhere: another open list of the record adds or removes documents, or waiting ones
+   * are sent and get the server's ids. Returns a function that stops this.
+   */
+  follow(): () => void {
+    const stopLists = openLists.on('change', (changed) => {
+      if (changed === this || !this.isLoaded || !this.isSameRecord(changed)) return;
+      this.documents = [...changed.documents];
+      this.events.emit('change', this);
+    });
+    const stopSending = this.waiting?.events.on('sent', ({ localId, docId }) => {
       if (!this.documents.some(({ id }) => id === localId)) return;
       this.documents = this.documents.map((entry) => (entry.id === localId ? { ...entry, id: docId } : entry));
       void this.reportChange();
     });
-    return stop ?? (() => {});
+    return () => {
+      stopLists();
+      stopSending?.();
+    };
   }
 
   /** Whether the host shows documents of this type. A host that shows the record's own picture shows nothing else. */
@@ -430,6 +451,7 @@ export class RecordDocuments {
   private async reportChange(): Promise<void> {
     const onServer = this.documents.filter(({ id }) => !isLocalId(id));
     this.events.emit('change', this);
+    openLists.emit('change', this);
     if (!this.isNew && !this.isPartial) await this.storeText(this.listName, writeDocuments(onServer));
   }
 

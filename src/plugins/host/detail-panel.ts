@@ -89,13 +89,19 @@ export class DetailPanel extends Panel implements DetailForm {
     });
   }
 
+  /** All inputs, also those inside "Advanced Options". */
+  private get inputs(): InputField[] {
+    const groups = this.children.flatMap((child) => (child instanceof Panel ? child.children : [child]));
+    return groups.filter((child) => child instanceof InputField);
+  }
+
   /** Shows values that were changed elsewhere. The user's own entries are in `details` already. */
   refresh(): void {
-    for (const input of this.children) if (input instanceof InputField) input.refresh();
+    for (const input of this.inputs) input.refresh();
   }
 
   async resolveNames(): Promise<boolean> {
-    const inputs = this.children.filter((input) => input instanceof InputField);
+    const { inputs } = this;
     for (const input of inputs) input.commit();
     await this.lookups;
     const invalid = inputs.find(({ shownFault }) => shownFault);

@@ -1,4 +1,5 @@
 import { popupNews, type Widget } from '../../kit/index.ts';
+import { keepInSight } from './visible-area.ts';
 
 /** Style class of the module's widgets. Its style sheets apply only to elements with this class and their content. */
 const style = 'veltopluginext';
@@ -9,7 +10,13 @@ export function addModuleClass<W extends Widget>(widget: W): W {
   return widget;
 }
 
-/** Adds the class to each popup when it shows, because popups are not inside the widget that has opened them. */
+/**
+ * Adds the class to each popup when it shows, because popups are not inside the widget that has opened them. Each stays
+ * within what the user sees of the page.
+ */
 export function addModuleClassToPopups(): void {
-  popupNews.on('show', (popup) => void addModuleClass(popup as Widget));
+  popupNews.on('show', (popup) => {
+    const { element } = addModuleClass(popup as Widget);
+    (popup as Widget).onDispose(keepInSight(element));
+  });
 }

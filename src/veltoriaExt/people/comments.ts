@@ -102,7 +102,12 @@ class DisplayCommentPanel extends Panel {
     button.textContent = loading;
     button.disabled = true;
     try {
-      await this.plugin.load({ refId: this.id, start: 1, end: count, isTopLevel: false });
+      // The user's own reply may have come since the replies were counted.
+      for (let [start, left] = [1, count]; left > 0;) {
+        const end = start + left - 1;
+        const remaining = await this.plugin.load({ refId: this.id, start, end, isTopLevel: false });
+        [start, left] = [end + 1, Math.min(remaining, longestRange)];
+      }
       button.previousElementSibling?.remove();
       button.remove();
     } catch (error) {
@@ -112,6 +117,9 @@ class DisplayCommentPanel extends Panel {
     }
   }
 }
+
+/** Largest number of replies that are asked for at once. */
+const longestRange = 50;
 
 /** The box in which the user writes a reply. There is only one, which moves to the comment that he answers. */
 class ComposeCommentPanel extends Panel {

@@ -12,7 +12,7 @@ import {
 import { h, Panel } from '../../kit/index.ts';
 import { DevicePicker } from './device-picker.ts';
 import { InputField, type FieldSettings } from './field.ts';
-import { bringsKeyboard, pressByKeys } from './focus.ts';
+import { bringsKeyboard, pressByKeys, selectWhenTapped } from './focus.ts';
 
 export interface DateSettings extends FieldSettings {
   /**
@@ -62,6 +62,7 @@ export class VeltoDateBox extends InputField<HTMLInputElement, DateSettings> {
       this.picker?.refresh();
       return;
     }
+    selectWhenTapped(control);
     const button = document.createElement('button');
     button.type = 'button';
     button.className = 'uiCalenderIcon';
@@ -203,6 +204,7 @@ export class VeltoTimeBox extends InputField<HTMLInputElement> {
     const { control } = this;
     control.classList.add('uiTimerField');
     if (!hosted || settings.readOnly) return;
+    selectWhenTapped(control);
     // The hosting page may have a picker of its own.
     const page = window as { timeFunction?: (box: HTMLInputElement) => void };
     control.addEventListener('focus', () => page.timeFunction?.(control));

@@ -216,6 +216,23 @@ describe('dates and times', () => {
     expect(host.getValue(fieldId)).toBe('06/06/2026');
   });
 
+  test('several dates join a list, each once, and can be removed there', async () => {
+    VeltoConstants.displayDateFormat = 'dd-MMM-yyyy';
+    const field = show(new VeltoDateBox({ ...settings(), separator: ',' }));
+    for (const typed of ['5/6/26', '7/6/26', '05-jun-2026']) {
+      await userEvent.fill(field.control, typed);
+      await userEvent.tab();
+    }
+    expect([host.getValue(fieldId), field.control.value]).toEqual(['05/06/2026,07/06/2026', '']);
+    const tokens = () => [...document.querySelectorAll('.token-input-token')];
+    expect(tokens().map(({ textContent }) => textContent)).toEqual([
+      expect.stringContaining('05-Jun-2026'),
+      expect.stringContaining('07-Jun-2026'),
+    ]);
+    await userEvent.click(tokens()[0]!.querySelector('button')!);
+    expect(host.getValue(fieldId)).toBe('07/06/2026');
+  });
+
   test('a time is typed without its seconds', async () => {
     const field = show(new VeltoDateBox({ ...settings(), format: 'dd/MM/yy HH:mm:ss' }));
     await userEvent.fill(field.control, '5/6/26 14:30');

@@ -1,7 +1,7 @@
 import { whileBusy } from '../../base/index.ts';
 import { PophelpMetadata, type PophelpAnswer, type PophelpRow } from '../../contract/index.ts';
 import { tellFailure } from '../../net/index.ts';
-import { bringsKeyboard, pressByKeys } from './focus.ts';
+import { bringsKeyboard, pressByKeys, selectWhenTapped } from './focus.ts';
 import { MultiSelectGridPopup, MVeltoPopHelp } from './lookup-popups.ts';
 import { drawRecord, valueOfRow } from './lookup-records.ts';
 import {
@@ -52,6 +52,8 @@ export class LookupField extends VeltoTextBox<LookupSettings> {
     super(settings);
     const { control, element } = this;
     if (settings.readOnly) return;
+    // A chosen record is replaced by the next one that is typed.
+    if (!settings.separator) selectWhenTapped(control);
     const hasModel = Boolean(settings.definition?.dataModelName);
     if (hasModel || settings.query || settings.isListSearched) {
       control.setAttribute('role', 'combobox');

@@ -15,8 +15,12 @@ export class EditedPlace {
   /** Reference of the next save. It stays until the server has accepted the save. */
   private reference: string;
 
-  /** A place of the server, or a changed one that was kept with its reference. */
-  constructor(entry: PlaceTimeEntity, reference?: string) {
+  /** A place of the server, or a changed one that was kept with its reference. `saved` is what the server has of it. */
+  constructor(
+    entry: PlaceTimeEntity,
+    reference?: string,
+    private saved = entry,
+  ) {
     this.entry = signal(entry);
     this.isChanged = signal(reference !== undefined);
     this.reference = reference ?? String(getRandomNumber());
@@ -35,13 +39,19 @@ export class EditedPlace {
     this.isChanged.set(true);
   }
 
+  /** Brings back what the server has. */
+  discard(): void {
+    this.entry.set(this.saved);
+    this.isChanged.set(false);
+  }
+
   /**
    * Saves the place by `save`, which resolves to the server's version. Changes made meanwhile stay, and are not saved
    * yet.
    */
   async save(save: (entry: PlaceTimeEntity, reference: string) => Promise<PlaceTimeEntity>): Promise<void> {
     const sent = this.entry();
-    const saved = await save(sent, this.reference);
+    const saved = (this.saved = await save(sent, this.reference));
     this.reference = String(getRandomNumber());
     if (this.entry() !== sent) return this.change({ pteId: saved.pteId });
     this.entry.set(saved);

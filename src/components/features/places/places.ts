@@ -103,11 +103,11 @@ export class PlaceTimeEntityComponent implements PluginComponent {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
   constructor() {
-    // The component stays alive when its popup closes, and gets new metadata when it shows again. Unsaved places are
-    // still there then, so nothing is loaded.
+    // The component stays alive when its popup closes, and gets new metadata when it shows again. Changes may have been
+    // saved or discarded elsewhere by then: those on the device count.
     effect(() => {
       this.pluginMetadata();
-      untracked(() => this.isUnsaved() || void this.load());
+      untracked(() => void this.load(true));
     });
     effect(() => {
       const work = this.unsaved().map((place) => place.work);
@@ -119,15 +119,18 @@ export class PlaceTimeEntityComponent implements PluginComponent {
 
   isUnsaved = (): boolean => this.unsaved().length > 0;
 
-  protected async load(): Promise<void> {
+  protected async load(isShownAgain = false): Promise<void> {
     this.errorMessage.set('');
     this.isLoading.set(true);
     try {
       const { places, userRights } = await this.pteService.getPTEData();
       this.userRights = userRights;
       const storedPlaces = (await this.storedWork.find()) ?? [];
-      const edited = storedPlaces.map(({ entry, reference }) => new EditedPlace(placeOf(entry), reference));
-      this.show(places, this.isUnsaved() ? this.unsaved() : edited);
+      const edited = storedPlaces.map(({ entry, reference }) => {
+        const savedPlace = places.find(({ pteId }) => pteId && pteId === entry.pteId);
+        return new EditedPlace(placeOf(entry), reference, savedPlace);
+      });
+      this.show(places, this.isUnsaved() && !isShownAgain ? this.unsaved() : edited);
     } catch (error) {
       this.errorMessage.set(messageOf(error));
     }
@@ -262,6 +265,12 @@ export class PlaceTimeEntityComponent implements PluginComponent {
     });
   }
 
+  protected discard(place: EditedPlace): void {
+    if (place.isNew) this.ptes.update((places) => places.filter((other) => other !== place));
+    else place.discard();
+    this.closeAllExpansion();
+  }
+
   /** Opens the form of a place on the map. */
   protected editPteData({ extraJSON }: QVMarkerComponent): void {
     const place = extraJSON() as EditedPlace;
@@ -274,8 +283,14 @@ export class PlaceTimeEntityComponent implements PluginComponent {
     if (geoPos !== place.entry().geoPos) place.change({ geoPos });
   }
   protected move(marker: QVMarkerComponent): void {
+    const place = marker.extraJSON() as EditedPlace;
+    if (!this.mayEdit(place)) {
+      const { latitude, longitude } = positionOf(place.entry())!;
+      marker.moveTo({ latitude, longitude });
+      return;
+    }
     this.typed().address = '';
-    this.locationChange(writeCoordinates(marker.position()), marker.extraJSON() as EditedPlace);
+    this.locationChange(writeCoordinates(marker.position()), place);
   }
   protected setPosition(found: Place, place: EditedPlace): void {
     this.locationChange(writeCoordinates(found), place);

@@ -59,6 +59,15 @@ const leastRows = 3;
 /** Whether a text is a date or other figure, such as "08/2026". A part of it would look like another one. */
 const isFigure = (text: string) => /\d/.test(text) && !/\p{L}/u.test(text);
 
+/** Pixels that stay free between a grid and the lower edge of the window. */
+const edgeOfWindow = 16;
+
+function distanceFromTopOf(element: HTMLElement): number {
+  let top = element.getBoundingClientRect().top;
+  for (let around = element.parentElement; around; around = around.parentElement) top += around.scrollTop;
+  return Math.round(top);
+}
+
 let grids = 0;
 
 /**
@@ -75,8 +84,11 @@ let grids = 0;
 export class GridViewComponent {
   readonly grid = input.required<PivotGrid>();
   readonly label = input('');
-  /** Largest height of the grid. It is higher only when header and totals would leave no room for rows. */
-  readonly height = input('60vh');
+  /**
+   * Largest height of the grid. By default it may reach down to the lower edge of the window. It is higher only when
+   * header and totals would leave no room for rows.
+   */
+  readonly height = input('');
   readonly customizeCell = input<CellHook>();
   /** Emits the report as it is after a header was pressed, or a group opened or closed. */
   readonly viewChange = output<ReportView>();
@@ -92,6 +104,8 @@ export class GridViewComponent {
   private readonly scroller = viewChild.required<ElementRef<HTMLElement>>('scroller');
   /** The part of the grid that is in sight, in pixels. */
   private readonly visibleArea = signal({ width: 320, height: 400, left: 0, top: 0 });
+  /** Distance of the grid from the upper edge of the window while the page is not scrolled, in pixels. */
+  private readonly distanceFromTop = signal(0);
   private readonly visibleWidth = computed(() => this.visibleArea().width);
 
   /**
@@ -132,7 +146,16 @@ export class GridViewComponent {
   protected readonly bodyRowCount = computed(() => this.grid().rowCount - Number(this.hasTotalRow()));
   protected readonly maxHeight = computed(() => {
     const least = this.headHeight() + (leastRows + Number(this.hasTotalRow())) * this.sizes().rowHeight;
-    return `max(${this.height()}, ${least + 2}px)`;
+    const height = this.height() || `max(60vh, 100vh - ${this.distanceFromTop() + edgeOfWindow}px)`;
+    return `max(${height}, ${least + 2}px)`;
+  });
+
+  /** Whether rows lie behind the total. */
+  protected readonly hasRowsBelow = computed(() => {
+    const { rowHeight } = this.sizes();
+    const { top, height } = this.visibleArea();
+    const space = height - this.headHeight() - Number(this.hasTotalRow()) * rowHeight;
+    return this.bodyRowCount() * rowHeight - top - space > 1;
   });
 
   private readonly columnRange = computed(() => {
@@ -186,7 +209,9 @@ export class GridViewComponent {
       scrollLeft: left,
       scrollTop: top,
     } = this.scroller().nativeElement;
-    if (width) this.visibleArea.set({ width, height, left, top });
+    if (!width) return;
+    this.visibleArea.set({ width, height, left, top });
+    this.distanceFromTop.set(distanceFromTopOf(this.scroller().nativeElement));
   }
 
   private drawnRowAt(row: number, slot: number): DrawnRow {

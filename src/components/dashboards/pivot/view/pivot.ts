@@ -82,7 +82,7 @@ import { PivotToolbarComponent, toolbarIcons, type PivotToolbar, type ToolbarTab
           <qv-pivot-grid-view
             [grid]="grid()"
             [label]="label()"
-            [height]="height() ? height() + 'px' : '60vh'"
+            [height]="height() ? height() + 'px' : ''"
             [customizeCell]="customizeCell()"
             (viewChange)="applyChange($event)"
             (cellClick)="cellClick.emit($event)"
@@ -96,7 +96,7 @@ import { PivotToolbarComponent, toolbarIcons, type PivotToolbar, type ToolbarTab
 export class PivotComponent implements PivotView {
   /** Name of the report for screen readers and files. */
   readonly label = input('');
-  /** Largest height of a grid in pixels. Without it the grid takes a part of the window. */
+  /** Largest height of a grid in pixels. Without it the grid may reach down to the lower edge of the window. */
   readonly height = input<number>();
   readonly hasToolbar = input(false);
   readonly hasLinkedBars = input(false);

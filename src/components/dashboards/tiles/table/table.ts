@@ -23,6 +23,7 @@ import { mdiCheck } from '@mdi/js';
 import { figureLanguage, formatDate, parseDate } from '../../../../base/index.ts';
 import type { DashboardRow, TableColumn } from '../../../../contract/index.ts';
 import { IconComponent } from '../../../core/icon.ts';
+import { RowsBelowDirective } from '../../../kit/rows-below.ts';
 import { MarkupDirective } from '../../../core/markup.ts';
 import { MessageComponent } from '../../../core/message.ts';
 import { textScale } from '../../../core/text-size.ts';
@@ -137,6 +138,7 @@ const mostUnpagedRows = 100;
     MatTableModule,
     MessageComponent,
     NgTemplateOutlet,
+    RowsBelowDirective,
     ScrollingModule,
     WholeFiguresDirective,
   ],
