@@ -120,7 +120,7 @@ async function exchange(waiting: WaitingTransaction, xml: string, run: Run, isRe
       if (isOwn) showServerErrors(text, editor!.handleError);
       return readSyncVerdict(text, offlineId);
     }
-    if (reason === 'answer') throw new SyncStopped('unanswered', error.message, offlineId);
+    if (reason === 'answer' || reason === 'gps') throw new SyncStopped('unanswered', error.message, offlineId);
     const isLost = reason === 'network' && !signal.aborted;
     // The server may have saved the transaction, and only its answer got lost. It answers a repeated one the same way.
     if (isLost && isOwn && !isRepeat && !(await isNetworkPoor())) return exchange(waiting, xml, run, true);
