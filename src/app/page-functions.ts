@@ -72,7 +72,8 @@ function injectCSSFile(): void {
 }
 
 function resizeIframe(frame: HTMLIFrameElement): void {
-  const body = frame.contentWindow?.document.body;
+  // Null for a page of another origin, which keeps its size and scrolls by itself.
+  const body = frame.contentDocument?.body;
   if (!body) return;
   frame.style.height = `${body.scrollHeight}px`;
   frame.style.width = `${body.scrollWidth}px`;

@@ -19,6 +19,8 @@ class BusyStack {
   /** Functions that end the waits begun by `push`, the latest one last. */
   private readonly unnamed: (() => void)[] = [];
   private readonly offered = new Set<WayOut>();
+  /** Functions that end waits for data. Leaving the screen calls them at once. */
+  private readonly endable = new Set<() => void>();
 
   get size(): number {
     return this.waits.length;
@@ -70,13 +72,15 @@ class BusyStack {
 
   /**
    * Offers a Cancel button when the work takes long. Returns a function that takes the offer back: call it when the
-   * work has ended.
+   * work has ended. With `isQuestion`, the work changes nothing on the server: then Back ends it at once.
    */
-  offerWayOut(leave: () => void): () => void {
+  offerWayOut(leave: () => void, isQuestion = false): () => void {
     let withdraw: () => void;
+    if (isQuestion) this.endable.add(leave);
     const timer = setTimeout(() => (withdraw = this.offer({ title: 'Cancel', leave })), patience);
     return () => {
       clearTimeout(timer);
+      this.endable.delete(leave);
       withdraw?.();
     };
   }
@@ -86,8 +90,9 @@ class BusyStack {
     return [...new Set([...this.offered].map(({ title }) => title))];
   }
 
-  /** Runs all ways out with this caption, or every one if there is no caption. */
+  /** Runs all ways out with this caption. Without a caption, runs every one, and ends all waits for data. */
   leave(title?: string): void {
+    if (!title) for (const end of [...this.endable]) end();
     for (const wayOut of [...this.offered]) if (!title || title === wayOut.title) wayOut.leave();
   }
 

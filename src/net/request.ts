@@ -50,8 +50,10 @@ class Limit {
   constructor(
     private readonly patience: number | null,
     private readonly caller?: AbortSignal,
+    isQuestion = false,
   ) {
-    this.withdrawWayOut = busyStack.size ? busyStack.offerWayOut(() => this.end('left')) : () => {};
+    const leave = () => this.end('left');
+    this.withdrawWayOut = busyStack.size ? busyStack.offerWayOut(leave, isQuestion) : () => {};
     caller?.addEventListener('abort', this.endByCaller);
     if (caller?.aborted) this.endByCaller();
     this.begin();
@@ -187,7 +189,8 @@ export class VeltoRequestBuilder {
     // An invalid address throws here, or it would be reported as a lost network.
     const { href } = new URL(await appendDeviceParams(this.url), document.baseURI);
     const hasLimit = quiet || isRepeatable;
-    const limit = new Limit(hasLimit ? (this.options.patience ?? defaultPatience) : null, signal);
+    const isQuestion = this.method === 'GET' && isRepeatable;
+    const limit = new Limit(hasLimit ? (this.options.patience ?? defaultPatience) : null, signal, isQuestion);
     const ask = async () => {
       // Reads like the suite's own answer when a session has ended.
       if (!(await hasSession())) return { status: 200, text: sessionCodes[0] };
