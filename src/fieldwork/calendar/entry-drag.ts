@@ -97,6 +97,7 @@ export function dragEntry(
 ): Drag {
   const { scroller } = area;
   const scrollTopBefore = scroller.scrollTop;
+  const day = element.closest('.cal-day');
   const timeLabel = element.querySelector('.cal-time');
   const labelBefore = timeLabel?.textContent ?? '';
   const change = target.matches('.appt-end') ? changeLength(entry, element) : changeStart(entry, element, area);
@@ -112,10 +113,12 @@ export function dragEntry(
   const cancel = () => {
     stopScrolling();
     element.classList.remove('cal-held');
+    day?.classList.remove('cal-left');
     change.undo();
     if (timeLabel) timeLabel.textContent = labelBefore;
   };
   element.classList.add('cal-held');
+  day?.classList.add('cal-left');
   return {
     move({ right, down }) {
       pull = { right, down };

@@ -31,11 +31,16 @@ export function startPageOf(pages: readonly DashBoardPage[], group: string): num
   return Math.max(0, pages.findIndex(isForGroup)) + 1;
 }
 
+const pageWindow = window as { resizeIframe?(frame: HTMLElement): void };
+
 /** Creates a part of a page: a page of the suite in a frame, or a report (type "GWT"). */
 function createComponent({ id, type, uri }: PageComponent, settings: StackSettings): Widget {
   if (/^(http|\/)/.test(uri)) {
     const attributes = { id: `dashboardCompFrame${id}`, title: id, class: 'report-frame' };
-    return new Widget(createPageFrame(suiteAddress(uri), attributes));
+    const frame = createPageFrame(suiteAddress(uri), attributes);
+    // The screen scrolls, and not the frame inside it.
+    frame.addEventListener('load', () => pageWindow.resizeIframe?.(frame));
+    return new Widget(frame);
   }
   return type === 'GWT'
     ? new ReportStack(uri || id, undefined, settings)
