@@ -1,4 +1,12 @@
-import { debugLog, Events, messageOf, plainAlert, VeltoConstants, writeTraceLog } from '../../base/index.ts';
+import {
+  debugLog,
+  Events,
+  messageOf,
+  perSession,
+  plainAlert,
+  VeltoConstants,
+  writeTraceLog,
+} from '../../base/index.ts';
 import {
   readTopSearches,
   readTransaction,
@@ -65,6 +73,9 @@ function withWaiting(rows: readonly FeedRow[], waiting: readonly FeedRow[]): Fee
   return [...changes.filter((row) => !shown.has(row)), ...withFiles.values(), ...withChanges];
 }
 
+/** The orders that the user has chosen for the lists of objects. A list opens again in its order. */
+const orders = perSession(() => new Map<string, Pick<FeedQuestion, 'column' | 'ascending'>>());
+
 /** Model of a feed, without a screen: loads an object's records, searches and sorts them. */
 export class VeltoHomePage {
   readonly events = new Events<{ change: VeltoHomePage }>();
@@ -101,6 +112,7 @@ export class VeltoHomePage {
 
   constructor(readonly objName: string) {
     this.details = ObjDetails.of(objName);
+    this.question = { ...plainQuestion, ...orders().get(objName) };
     this.allRecords = new FeedAnswer(objName, plainQuestion);
   }
 
@@ -190,6 +202,7 @@ export class VeltoHomePage {
   /** Sorts the loaded rows by a column; an empty name restores the server's order. Later pages are sorted in. */
   sort(column: string, ascending: boolean): void {
     this.question = { ...this.question, column, ascending };
+    orders().set(this.objName, { column, ascending });
     this.arrange();
   }
 
