@@ -14,16 +14,18 @@ await server.listen().catch((error) => {
   console.error(`${error.message}. Name another one: PORT=${port + 1} npm start`);
   process.exit(1);
 });
-const address = `http://localhost:${port}`;
 /** Addresses for phones in the same network, if the setting `HOST` lets them in. */
 const { HOST: host = 'localhost' } = process.env;
 const ownAddresses = Object.values(networkInterfaces()).flat();
 const outside = ['0.0.0.0', '::'].includes(host)
   ? ownAddresses.filter(({ family, internal }) => family === 'IPv4' && !internal).map((one) => one.address)
   : [host].filter((name) => !['localhost', '127.0.0.1', '::1'].includes(name));
+const local = `http://localhost:${port}`;
+// A phone cannot open the address that only this machine knows.
+const [address = local, ...others] = outside.map((name) => `http://${name}:${port}`);
 console.log(`
-  Phone:    ${address}/
-  Browser:  ${address}/browser.html${outside.map((name) => `\n  Network:  http://${name}:${port}/`).join('')}
+  Phone:    ${address}/${others.map((other) => `\n            ${other}/`).join('')}
+  Browser:  ${local}/browser.html
 
   Server    ${address}
   User      MAYA

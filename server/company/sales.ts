@@ -156,7 +156,7 @@ export const salesOrder: SuiteObject = {
       scrFlag: 'T',
       selectionMode: 'S',
       key: ['item_code'],
-      dispMetadata: '<item_descr> - <qty> - <amount>',
+      dispMetadata: '<item_descr> - <qty> × <rate>',
       scanMetadata:
         '<AUTO_SEARCH_INFO><FIELD>item_code,item_descr</FIELD><MATCH_TYPE>0</MATCH_TYPE></AUTO_SEARCH_INFO>',
       columns: [

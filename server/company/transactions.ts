@@ -127,7 +127,7 @@ export function saveRows(
 ): SaveResult {
   const transaction = { company, user, rows: structuredClone(sent) };
   const refused = (...errors: Partial<ServerError>[]): SaveResult => ({ tranId: '', errors, rows: sent });
-  const head = rowsOf(transaction.rows, 1)[0];
+  const head = rowsOf(transaction.rows, 1).find(({ state }) => state?.updateFlag !== 'D');
   if (!head) return refused(errorWith('EMPTY', 'There is nothing to save.', object.title));
   const savedRecord = findRecord(company, object.name, head.dbId);
   if (

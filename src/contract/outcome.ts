@@ -5,7 +5,7 @@ import { SuiteFailure, unclearOutcome } from './failure.ts';
 /** Words with which the suite says no, as its whole answer. */
 const refusal = /^(false|fail(ed|ure)?|error|unsuccessful|no?)$/i;
 /** Words with which it says only yes, and codes of saved records. There is nothing in them to show. */
-const consent = /^(|true|success(ful(ly)?)?|ok|done|yes|y|null|\S*\d\S*)$/i;
+const consent = /^(|true|success(ful(ly)?)?|ok|done|updated|yes|y|null|\S*\d\S*)$/i;
 const notDone = 'The server has not done this. Please try again.';
 
 const halfAnswer = () =>

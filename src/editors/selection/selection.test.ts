@@ -230,7 +230,7 @@ describe('what a lookup offers', () => {
     await type('Black tea', 'Quantity', '30');
     await type('Black tea', 'Discount %', '50');
     // The server has worked out a new rate.
-    await find('.choice-texts', 'Rate 9.00');
+    await find('.choice-texts', '9.00');
     await press('Done');
     await find('.line-list li');
     expect(shown()).toEqual([...before.slice(1), 'Brown sugar', 'Black tea']);

@@ -98,8 +98,11 @@ export class Faults {
     const message = this.getWarning(fieldId);
     if (!message) return '';
     this.warnings.get(fieldId)!.isNoticed = true;
+    const { details, pages } = this.transaction;
+    const { formNo } = pages.current;
+    const step = !pages.isAtMainForm ? 'Done' : details.getNextForm(formNo) ? 'Next' : 'Finish';
     // The server may have refused the text in an item change.
-    return this.get(fieldId) || message;
+    return `${this.get(fieldId) || message} Press ${step} again to keep it.`;
   }
 
   /** Shows an error of the server at the field that it is about. Returns whether the user sees it there. */
@@ -125,7 +128,7 @@ export class Faults {
   clearNoticed(): void {
     for (const [fieldId, text] of this.texts) {
       const { isNoticed, message } = this.warnings.get(fieldId) ?? {};
-      if (isNoticed && text === message) this.set(fieldId, '');
+      if (isNoticed && message && text.startsWith(message)) this.set(fieldId, '');
     }
   }
 }

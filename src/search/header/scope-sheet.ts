@@ -228,6 +228,7 @@ export class HomePagePopUpPanel extends SideSheet {
       .filter((name) => draft.filterNames.includes(name));
     const question = `Do you want to remove ${names.length === 1 ? 'this filter' : 'these filters'}?\n${names.map(shownFilterName).join('\n')}`;
     if (!(await VeltoAlertBox.getInstance().showConfirm(question, 'Warning', 'Remove'))) return;
+    this.showFault('');
     try {
       await deleteSavedFilters(details, names);
       draft.filterNames = draft.filterNames.filter((name) => !names.includes(name));

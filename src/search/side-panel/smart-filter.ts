@@ -259,6 +259,7 @@ export class SmartFilterHandler extends SideSheet {
   }
 
   private async tryChange(action: string, more: Record<string, string>): Promise<void> {
+    this.showFault('');
     try {
       await this.settings.store.change(action, { FORM_NO: this.settings.list.formNo, ...more });
     } catch (error) {

@@ -53,7 +53,8 @@ export class InputListWidget extends VeltoTextBox<InputListSettings> {
   }
 
   protected override labelOf(text: string): string {
-    const [value = '', key] = text.split('-').map((part) => part.trim());
+    // Suggestions have these spaces. A typed text with a hyphen stays as it is.
+    const [value = '', key] = text.split(' - ').map((part) => part.trim());
     return key === undefined ? value : `${key} - ${value}`;
   }
 

@@ -71,7 +71,9 @@ export class SuggestBox<T> extends Widget<HTMLDivElement> {
     const slow = setTimeout(() => signal.aborted || this.show([], 'Searching…'), patience);
     try {
       const options = await this.source.find(typed, signal);
-      if (!signal.aborted) this.show(options, options.length ? '' : (this.source.emptyText ?? 'Nothing found'));
+      // Without a typed text, the note would only cover what stands below the box.
+      const note = options.length || !typed ? '' : (this.source.emptyText ?? 'Nothing found');
+      if (!signal.aborted) this.show(options, note);
     } catch {
       if (!signal.aborted) this.show([], 'The list cannot be reached now');
     } finally {
