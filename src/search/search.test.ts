@@ -43,8 +43,11 @@ test('the smart filter keeps rows of several values, counts them, and asks nobod
   await press('Scope');
   await userEvent.selectOptions(page.getByLabelText('Kind of period'), 'Year');
   await press('Previous');
+  const earlier = countRowRequests();
   await press('Search');
+  await vi.waitFor(() => expect(countRowRequests()).toBeGreaterThan(earlier));
   await vi.waitFor(() => expect(texts().length).toBeGreaterThan(5));
+  await vi.waitFor(() => expect(screen.element.querySelector('.feed-turning')).toBeNull());
   const before = countRowRequests();
   await press('Smart Filter');
   await tick(/^Open/);

@@ -173,7 +173,8 @@ export class AttachmentsPlugin implements Plugin {
       ? shown.filter(({ fileType }) => contentTypeOf(fileType) === 'IMAGE').slice(0, 1)
       : shown;
     strip.append(...entries.map((entry) => this.tileOf(entry)));
-    if (this.ui === 'VIEW' && !entries.length) return h('span', { class: 'attachmentsNote' }, 'No documents');
+    if (this.ui === 'VIEW' && !entries.length && this.documents.isWhole)
+      return h('span', { class: 'attachmentsNote' }, 'No documents');
     const canAdd = this.ui !== 'VIEW' && !this.documents.isFull;
     return h(
       'div',

@@ -99,7 +99,8 @@ export class FeedLayout extends Panel {
       ),
     );
     this.list.replaceChildren(...groups, this.createEntries(others));
-    if (!types.length && !entries.length) this.list.append(h('p', { class: 'attachmentsNote' }, 'No documents'));
+    if (!types.length && !entries.length && this.documents.isWhole)
+      this.list.append(h('p', { class: 'attachmentsNote' }, 'No documents'));
   }
 
   private createEntries(entries: DocumentEntry[]): HTMLElement {

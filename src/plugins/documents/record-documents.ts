@@ -121,6 +121,11 @@ export class RecordDocuments {
     this.documents = readContents(options.CONTENTS ?? []);
   }
 
+  /** Whether the list holds all documents of the record as the server has them now. */
+  get isWhole(): boolean {
+    return !this.isPartial && !this.listFailure;
+  }
+
   get servlet(): string {
     return this.options.VIEW_ONLY ? viewerServlet : documentServlet;
   }

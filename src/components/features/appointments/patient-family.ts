@@ -10,11 +10,12 @@ import {
   signal,
   viewChild,
 } from '@angular/core';
+import { parseDate } from '../../../base/index.ts';
 import { familyDocuments, type FamilyForm, type FamilyMember } from '../../../contract/index.ts';
 import { Attempt } from '../../core/attempt.ts';
 import { FormWork, StoredWork } from '../../core/stored-work.ts';
 import { MessageComponent } from '../../core/message.ts';
-import { page } from '../../core/page.ts';
+import { applDateFormat, page } from '../../core/page.ts';
 import { unreadable } from '../../core/server.ts';
 import { DynamicFormBuilderComponent } from '../../kit/forms/dynamic-form.ts';
 import type { FormField } from '../../kit/forms/form-field.ts';
@@ -82,7 +83,13 @@ export class PatientFamilyComponent {
       options: optionsOf('Daughter', 'Son', 'Spouse', 'Parent', 'Other'),
     },
     { name: 'GENDER', type: 'dropdown', label: 'Gender', options: optionsOf('Female', 'Male', 'Other') },
-    { name: 'BIRTH_DATE', type: 'date', label: 'Date of birth' },
+    {
+      name: 'BIRTH_DATE',
+      type: 'date',
+      label: 'Date of birth',
+      findFault: (text) =>
+        parseDate(text, applDateFormat()) > new Date() ? 'The date of birth lies in the future.' : undefined,
+    },
   ];
   /** Keeps the entered values in the form until the server has accepted them. */
   protected readonly errorFlag = signal(false);

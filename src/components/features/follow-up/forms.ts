@@ -3,7 +3,13 @@ import { followUpEvents, type EmailFormat, type FollowUpAction, type SmsFormat }
 import type { FormWork } from '../../core/stored-work.ts';
 import { MessageComponent } from '../../core/message.ts';
 import { DynamicFormBuilderComponent } from '../../kit/forms/dynamic-form.ts';
-import type { FormField } from '../../kit/forms/form-field.ts';
+import { isEmailAddress, type FormField } from '../../kit/forms/form-field.ts';
+
+/** Receivers of a mail are separated by a comma or a semicolon. */
+const findWrongReceiver = (receivers: string): string | undefined => {
+  const wrong = receivers.split(/[,;]/).find((receiver) => !isEmailAddress(receiver));
+  return wrong === undefined ? undefined : `"${wrong.trim()}" is not an e-mail address.`;
+};
 
 /** The state of a form's save. */
 export interface SaveState {
@@ -104,7 +110,7 @@ export class EmailFormatComponent {
 
   protected readonly fields: FormField[] = [
     codeField,
-    { name: 'SEND_TO', type: 'email', label: 'To' },
+    { name: 'SEND_TO', type: 'email', label: 'To', findFault: findWrongReceiver },
     { name: 'SUBJECT', type: 'text', label: 'Subject' },
     { name: 'BODY', type: 'textarea', label: 'Text' },
   ];

@@ -25,13 +25,13 @@ import { MessageComponent } from '../../core/message.ts';
 import { openOverlay } from '../../core/open-overlay.ts';
 import { ConfigMap } from '../../core/plugin-config.ts';
 import { AlertDialogService } from '../../kit/alert-dialog.ts';
+import { isEmailAddress } from '../../kit/forms/form-field.ts';
 import { openLookup } from '../../lookup/open-lookup.ts';
 import { UserInvitationService } from './invitation-service.ts';
 import { NewPasswordComponent, type NewPasswordData } from './new-password.ts';
 
 type Column = keyof InvitationForm;
 
-const emailPattern = /^[\w+-]+(\.[\w+-]+)*@[a-z\d-]+(\.[a-z\d-]+)*\.[a-z]{2,}$/i;
 /** Ten digits; the first is 6 to 9. */
 const mobilePattern = /^[6-9]\d{9}$/;
 
@@ -182,7 +182,7 @@ export class UserInviteDetailComponent implements OnInit {
     const faults: Partial<Record<Column, string>> = {};
     for (const { column, label, isOptional } of [...texts, ...this.lookups()])
       if (!isOptional && !model[column].trim()) faults[column] = `Please fill in "${label}".`;
-    if (!faults.emailId && !emailPattern.test(model.emailId.trim())) faults.emailId = 'This is not an e-mail address.';
+    if (!faults.emailId && !isEmailAddress(model.emailId)) faults.emailId = 'This is not an e-mail address.';
     if (!faults.mobileNo && !mobilePattern.test(model.mobileNo.replace(/[\s-]/g, '')))
       faults.mobileNo = 'A mobile number has ten digits and begins with 6, 7, 8 or 9.';
     return faults;

@@ -85,7 +85,9 @@ import { createForm, type FormField } from './form-field.ts';
         }
       }
       @if (!isValid && control.touched) {
-        <span class="qv-field-fault" role="alert">Please fill in {{ label() }}.</span>
+        <span class="qv-field-fault" role="alert">{{
+          control.errors?.['fault'] ?? 'Please fill in ' + label() + '.'
+        }}</span>
       }
     </div>
   `,

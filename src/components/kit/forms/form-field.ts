@@ -19,6 +19,8 @@ export interface FormField {
   label?: string;
   /** First value of the field; for a file, the address of its picture. */
   value?: unknown;
+  /** Says what is wrong with an entered value. Without a text, the value is right. */
+  findFault?(value: string): string | undefined;
   options?: FieldOption[];
   /** The first option is chosen from the start. */
   defaultVal?: unknown;
@@ -36,13 +38,24 @@ export interface FormField {
 const required: ValidatorFn = (control) =>
   String(control.value ?? '').trim() ? Validators.required(control) : { required: true };
 
+const emailPattern = /^[\w+-]+(\.[\w+-]+)*@[a-z\d-]+(\.[a-z\d-]+)*\.[a-z]{2,}$/i;
+export const isEmailAddress = (text: string): boolean => emailPattern.test(text.trim());
+
+/** Reports what the field itself finds wrong with its value. */
+const checkValue =
+  ({ findFault }: Pick<FormField, 'findFault'>): ValidatorFn =>
+  (control) => {
+    const fault = control.value ? findFault?.(String(control.value)) : undefined;
+    return fault ? { fault } : null;
+  };
+
 /** Creates a control for each field, and a group of controls for boxes. All fields but boxes must be filled in. */
 export function createForm(fields: readonly FormField[]): FormGroup {
-  const controls = fields.map(({ name, type, value, options = [] }) => [
+  const controls = fields.map(({ name, type, value, options = [], ...field }) => [
     name,
     type === 'checkbox'
       ? new FormGroup(Object.fromEntries(options.map((option) => [option.key, new FormControl(option.value)])))
-      : new FormControl(value || '', required),
+      : new FormControl(value || '', [required, checkValue(field)]),
   ]);
   return new FormGroup(Object.fromEntries(controls) as FormGroup['controls']);
 }

@@ -37,6 +37,18 @@ test('a form is told when all but its boxes is filled in', async () => {
   expect(onSubmit).toHaveBeenCalledExactlyOnceWith(entered);
 });
 
+test('a value that its field finds wrong is not sent, and its fault shows', async () => {
+  const onSubmit = vi.fn();
+  const findFault = (text: string) => (text === 'Ann' ? undefined : `${text} is unknown.`);
+  await show(DynamicFormBuilderComponent, { fields: [{ ...fields()[0]!, findFault }], onSubmit });
+  await name.fill('Bob');
+  await press();
+  await expect.poll(faults).toEqual(['Bob is unknown.']);
+  await name.fill('Ann');
+  await press();
+  expect(onSubmit).toHaveBeenCalledExactlyOnceWith({ name: 'Ann' });
+});
+
 test('the browser itself moves the focus when a finger presses a button', async () => {
   await show(DynamicFormBuilderComponent, { fields: fields() });
   await name.fill('Ann');
