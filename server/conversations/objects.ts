@@ -150,8 +150,14 @@ const htmlWriter = (rows: TransactionRow[]): SummaryWriter => ({
 
 /** Largest number of columns that a phone shows side by side. */
 const mostColumns = 4;
+/** Largest number of columns that a computer shows side by side. */
+const mostWideColumns = 6;
 /** Style of a row with more columns: they continue below each other where the screen is narrow. */
-const wrapping = 'display: grid; grid-template-columns: repeat(auto-fit, minmax(6rem, 1fr)); gap: 0.5rem';
+const wrapping =
+  'display: grid; grid-template-columns: repeat(auto-fit, minmax(6rem, 1fr)); gap: 0.5rem 1rem; overflow-wrap: anywhere';
+/** Styles that hide an element on narrow or on wide screens. A summary has no sheet of its own to ask for the width. */
+const onlyWide = 'display: block; overflow: hidden; max-height: calc((100vw - 700px) * 99); padding-right: 8px';
+const onlyNarrow = 'display: block; overflow: hidden; max-height: calc((700px - 100vw) * 99)';
 
 function drawSummary({ forms }: SuiteObject, { value, eachRow, ifAny }: SummaryWriter): string {
   const drawn = forms.map(({ title, scrFlag, columns }, index) => {
@@ -164,16 +170,24 @@ function drawSummary({ forms }: SuiteObject, { value, eachRow, ifAny }: SummaryW
         )
         .join('');
     const heads = shown.map(({ label }) => `<th>${escapeXml(label)}</th>`).join('');
+    const hasHeads = shown.length <= mostWideColumns;
+    const labelOf = ({ label }: Column, style: string) => `<small style="${style}">${escapeXml(label)}</small>`;
     const labelledCells = (row?: TransactionRow) =>
-      shown.map((column) => `<div><small>${escapeXml(column.label)}</small><br/>${value(column, row)}</div>`).join('');
+      shown
+        .map((column) => `<div>${labelOf(column, hasHeads ? onlyNarrow : 'display: block')}${value(column, row)}</div>`)
+        .join('');
+    const wideHeads = hasHeads
+      ? `<div style="${onlyWide}"><div style="${wrapping}">${shown.map((column) => labelOf(column, '')).join('')}</div></div>`
+      : '';
     const drawTable = () => {
       if (scrFlag === 'F') return eachRow(index + 1, lines);
       if (shown.length <= mostColumns)
         return `<tr>${heads}</tr>${eachRow(index + 1, (row) => `<tr>${cells(row)}</tr>`)}`;
       return eachRow(index + 1, (row) => `<tr><td><div style="${wrapping}">${labelledCells(row)}</div></td></tr>`);
     };
-    const table = drawTable();
-    return ifAny(index + 1, `<h3>${escapeXml(title)}</h3><table>${table}</table>`);
+    const isWrapping = scrFlag !== 'F' && shown.length > mostColumns;
+    const table = `${isWrapping ? wideHeads : ''}<table>${drawTable()}</table>`;
+    return ifAny(index + 1, `<h3>${escapeXml(title)}</h3>${table}`);
   });
   return `<div class="summary">${drawn.join('')}</div>`;
 }
