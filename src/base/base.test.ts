@@ -13,6 +13,7 @@ import {
   parseDataModelJsonToOptionMap,
   parseMapToXML,
   parseXml,
+  readMeasured,
   markWorkClosed,
   wordsOf,
 } from './index.ts';
@@ -23,6 +24,15 @@ test.each([
   ['the text undefined', 'undefined', ''],
   ['another spelling of undefined stays', ' UNDEFINED ', 'UNDEFINED'],
 ])('null-safe text: %s', (_, text, expected) => expect(checkNull(text)).toBe(expected));
+
+test.each([
+  ['+ 1,250.500 kg', 1250.5],
+  ['ST,GS,-0012.40kg', -12.4],
+  ['1.234.567,5', 1234567.5],
+  ['2,5 kg', 2.5],
+  ['12,350 kg', null],
+  ['ERR', null],
+])('a machine that sends "%s" has measured %s', (text, figure) => expect(readMeasured(text)).toBe(figure));
 
 test('options may have numbers as codes', () => {
   const options = parseDataModelJsonToOptionMap('[{"id":7,"value":"Seven "},{"id":"071","value":71}]');

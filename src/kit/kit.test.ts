@@ -19,6 +19,16 @@ import {
 
 afterEach(() => document.body.replaceChildren());
 
+test.each([
+  ['Delete this order?', 'Cancel'],
+  ['Save this order?', 'OK'],
+])('%s: a press of Enter too many answers %s', async (question, answer) => {
+  const isSure = VeltoAlertBox.getInstance().showConfirm(question);
+  expect(document.activeElement?.textContent).toBe(answer);
+  await userEvent.keyboard('{Enter}');
+  expect(await isSure).toBe(answer === 'OK');
+});
+
 test('dialogs show one at a time, in order, and each answers its own caller', async () => {
   const box = VeltoAlertBox.getInstance();
   const answers = [

@@ -102,6 +102,18 @@ test('a document is gone when the list lacks it, whichever words the server has 
   expect(documents.shown.map(({ id }) => id)).toContain(second!.id);
 });
 
+test('two lists of one record show the same documents', async () => {
+  const lists = [1, 2].map(() => new RecordDocuments({ ...record, REF_ID: 'SO-1140' }));
+  const stops = lists.map((list) => list.follow());
+  await Promise.all(lists.map((list) => list.load()));
+  const [changed, other] = lists;
+  const { id } = changed!.shown[0]!;
+  await changed!.remove(id);
+  expect(changed!.shown.map((document) => document.id)).not.toContain(id);
+  expect(other!.shown).toEqual(changed!.shown);
+  stops.forEach((stop) => stop());
+});
+
 test('the viewer follows a replacement, which needs a network before it takes a file', async () => {
   await show({ REF_ID: 'SO-1140', DOC_TYPE_ATTACH_FILTER: 'Delivery note' });
   document.querySelector<HTMLElement>('.attachedFile')!.click();
