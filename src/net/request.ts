@@ -170,11 +170,20 @@ export class VeltoRequestBuilder {
     }
   }
 
+  /** Waits until the position is known. The caller's signal and the user can end that. */
   private async waitForPosition(): Promise<void> {
-    const { quiet } = this.options;
+    const { quiet, signal } = this.options;
+    let withdraw = () => {};
+    const ended = new Promise<never>((_, reject) => {
+      const leave = () => reject(new SuiteFailure('network'));
+      if (signal?.aborted) leave();
+      signal?.addEventListener('abort', leave, { once: true });
+      if (busyStack.size) withdraw = busyStack.offerWayOut(leave);
+    });
     try {
-      await findPosition(quiet);
+      await Promise.race([findPosition(quiet), ended]).finally(() => withdraw());
     } catch (error) {
+      if (error instanceof SuiteFailure) throw error;
       if (quiet) return goOnQuietly(error);
       this.setBusy(false);
       if (!(await confirmMissingPosition(error))) throw new SuiteFailure('gps');

@@ -5,18 +5,24 @@ export type Callback = ((value?: unknown) => void) | null | undefined;
 /** The function of the native shell that calls one of its services. */
 type BridgeCall = (success: Callback, error: Callback, service: string, action: string, args?: unknown) => void;
 
-const shellBridge = (): BridgeCall | undefined => (window as { cordova?: { exec?: BridgeCall } }).cordova?.exec;
+/** What the shell puts on the window. The published bridge gets its function `exec` only with the event. */
+const findShell = (): { exec?: BridgeCall } | undefined => (window as { cordova?: { exec?: BridgeCall } }).cordova;
 
 /** Whether a native shell hosts the page. In a browser, a stand-in answers in place of the services. */
-export const hasNativeShell = (): boolean => shellBridge() !== undefined;
+export const hasNativeShell = (): boolean => findShell() !== undefined;
 
 /**
  * Calls a service of the shell at once, and answers by callbacks, as pages expect it. The app's own code mostly uses
  * `exec`, which waits until the services are ready.
  */
 export const callBridge: BridgeCall = (success, error, service, action, args = []) => {
-  const exec = shellBridge();
-  if (exec) return exec(success, error, service, action, args);
+  const shell = findShell();
+  if (shell) {
+    if (shell.exec) return shell.exec(success, error, service, action, args);
+    const callLate = () =>
+      shell.exec ? shell.exec(success, error, service, action, args) : error?.('The phone does not answer.');
+    return void awaitServices().then(callLate);
+  }
   const list = Array.isArray(args) ? args : [args];
   answerInBrowser(service, action, list).then(
     (value) => success?.(value),
@@ -61,17 +67,30 @@ export async function exec<T = unknown>(service: string, action: string, args: u
 /** Milliseconds that a service has for its answer. */
 const patience = 5000;
 
+/** Services that have answered since the app began, and those that count as missing because they never have. */
+const answering = new Set<string>();
+const missing = new Set<string>();
+
 /**
  * Calls a service that knows its answer without the user. Without an answer, the call fails after some seconds: on an
- * iPhone, a service that the shell lacks never answers.
+ * iPhone, a service that the shell lacks never answers. Later calls of such a service fail at once.
  */
 export async function execInTime<T = unknown>(service: string, action: string, args?: unknown[]): Promise<T> {
   await awaitServices();
-  let timer = 0;
-  const silence = new Promise<never>((_, reject) => {
-    timer = window.setTimeout(() => reject(new NativeFailure(service, action, 'no answer')), patience);
+  const silence = () => new NativeFailure(service, action, 'no answer');
+  if (missing.has(service)) throw silence();
+  return new Promise<T>((resolve, reject) => {
+    const timer = setTimeout(() => {
+      if (!answering.has(service)) missing.add(service);
+      reject(silence());
+    }, patience);
+    const hear = () => {
+      clearTimeout(timer);
+      answering.add(service);
+      missing.delete(service);
+    };
+    exec<T>(service, action, args).finally(hear).then(resolve, reject);
   });
-  return Promise.race([exec<T>(service, action, args), silence]).finally(() => clearTimeout(timer));
 }
 
 export class NativeFailure extends Error {

@@ -1,11 +1,17 @@
 import { plainAlert } from '../../base/index.ts';
-import { callBridge, exec, type Callback } from './bridge.ts';
+import { callBridge, type Callback } from './bridge.ts';
+import { nativeShell } from './shell.ts';
 
 const sources = { library: 0, camera: 1, album: 2 };
 
+/** Code with which Android's camera service says that the user does not allow it. */
+const notAllowed = '20';
+const notAllowedText = 'The camera is not allowed. You can allow it in the phone’s settings.';
+
 /** The published camera service takes its options by place: quality, file as result, source, sizes, JPEG, … */
 function takePicture(success: Callback, error: Callback, source: number): void {
-  callBridge(success, error, 'Camera', 'takePicture', [75, 1, source, -1, -1, 0, 0, false, false, false, null, 0]);
+  const fail = (reason: unknown) => error?.(String(reason) === notAllowed ? notAllowedText : reason);
+  callBridge(success, fail, 'Camera', 'takePicture', [75, 1, source, -1, -1, 0, 0, false, false, false, null, 0]);
 }
 
 /** Start of the address of a picture that the user has chosen from Android's documents. */
@@ -30,13 +36,9 @@ export const cameraFunctions = {
     takePicture(
       (value) => {
         const uri = galleryAddress(String(value));
-        exec('File', 'resolveLocalFileSystemURI', [uri]).then(
-          () =>
-            exec('File', 'getFileMetadata', [uri]).then(
-              () => photoTaker.success?.(uri),
-              (reason) => photoTaker.failure?.(reason),
-            ),
-          () => plainAlert('fail resolve file system'),
+        nativeShell.files.info(uri).then(
+          (file) => (file ? photoTaker.success?.(uri) : plainAlert('fail resolve file system')),
+          (reason) => photoTaker.failure?.(reason),
         );
       },
       null,

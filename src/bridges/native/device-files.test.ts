@@ -77,3 +77,17 @@ test('a refused permission is a failure, and a new version of the app leaves wha
   vi.unstubAllGlobals();
   expect(deviceFolders.waiting.startsWith(deviceFolders.base)).toBe(false);
 });
+
+test.each([
+  ['/storage/a, b.pdf,/storage/c 5%.pdf', ['file:///storage/a%2C%20b.pdf', 'file:///storage/c%205%25.pdf']],
+  ['file:///a.png, content://x/1', ['file:///a.png', 'content://x/1']],
+  [['/a,/b.png'], ['file:///a%2C/b.png']],
+  ['', []],
+])('a picker that answers %j has picked %j', async (answer, addresses) => {
+  vi.stubGlobal('cordova', { exec: (done: (value: unknown) => void) => done(answer) });
+  document.dispatchEvent(new Event('deviceready'));
+  const picking = DeviceFileUtil.pickDocument();
+  document.dispatchEvent(new Event('deviceready'));
+  expect(await picking).toEqual(addresses);
+  vi.unstubAllGlobals();
+});

@@ -1,6 +1,7 @@
 import { messageOf, plainAlert, VeltoConstants } from '../../base/index.ts';
 import type { Answer } from '../../contract/index.ts';
 import { exec, hasNativeShell } from './bridge.ts';
+import { hasFilePlugin, storedPath } from './plugin-files.ts';
 import { nativeShell } from './shell.ts';
 import { uploadFromDevice, type DeviceUpload } from './transfer.ts';
 
@@ -34,19 +35,22 @@ const encodePath = (path: string) => path.split('/').map(encodeURIComponent).joi
 /** Returns the address of a file, in which names are encoded. A browser has only paths. */
 async function addressOf(path: string): Promise<string> {
   const folder = isAddress(path) ? '' : await nativeShell.files.folder();
-  return folder ? folder + encodePath(path) : path;
+  return folder ? folder + encodePath(hasFilePlugin() ? storedPath(path) : path) : path;
 }
 
 /** Returns the path on the device for an address: viewers take no other. */
 const devicePathOf = (address: string) =>
   address.startsWith('file:') ? decodeURIComponent(address.replace(/^file:\/+/, '/')) : address;
 
-/** Splits the answer of a picker, a text with commas between the paths. */
+/**
+ * Returns the addresses in a picker's answer: a list, or a text with commas between them. Names may hold commas, too,
+ * so that only one before the next path or address separates. A plain path becomes an address.
+ */
 const splitPaths = (answer: unknown): string[] =>
-  String(answer ?? '')
-    .split(',')
+  (Array.isArray(answer) ? answer.map(String) : String(answer ?? '').split(/,\s*(?=\/|[a-z][\w+.-]*:)/i))
     .map((path) => path.trim())
-    .filter(Boolean);
+    .filter(Boolean)
+    .map((path) => (path.startsWith('/') ? `file://${encodePath(path)}` : path));
 
 /** The shell's own player for films and presentations. Some shells have none. */
 interface PageFace {

@@ -69,13 +69,25 @@ test('a picture from the gallery is reported under its own address', () => {
   return vi.waitFor(() => expect(success).toHaveBeenCalledWith('file:///a.jpg'));
 });
 
-test('a device that has not found its place yet has no position', async () => {
+test.each([
+  [
+    'the web view has found it',
+    (done: PositionCallback) => done({ coords: { latitude: 52.5, longitude: 13.4, accuracy: 8 } } as never),
+    { latitude: 52.5, longitude: 13.4, accuracy: '8' },
+  ],
+  [
+    'the web view may not tell it',
+    (_: unknown, fail: (error: { code: number }) => void) => fail({ code: 1 }),
+    { reason: 1 },
+  ],
+])('a location service that knows no position yet: %s', async (_, locate, outcome) => {
+  vi.spyOn(navigator.geolocation, 'getCurrentPosition').mockImplementation(locate as never);
   exec.mockImplementation((done: (value: string) => void) =>
     done('<GEO><LATITUDE>0.0</LATITUDE><LONGITUDE>0.0</LONGITUDE><ACCURACY></ACCURACY></GEO>'),
   );
   const position = nativeShell.position();
   document.dispatchEvent(new Event('deviceready'));
-  await expect(position).rejects.toMatchObject({ reason: 2 });
+  expect(await position.catch((error: unknown) => error)).toMatchObject(outcome);
 });
 
 test('a service that the shell lacks, and that never answers, holds nothing up', async () => {

@@ -1,5 +1,6 @@
 import { messageOf, plainAlert } from '../../base/index.ts';
-import { callBridge, type Callback } from './bridge.ts';
+import { callBridge, NativeFailure, type Callback } from './bridge.ts';
+import { callKeyValues } from './key-values.ts';
 
 /** A function by which pages call a service of the shell. */
 type ServiceFunction = (...values: unknown[]) => void;
@@ -200,14 +201,16 @@ const faces: Record<string, Record<string, ServiceFunction>> = {
     play: (data, success, error) => call(success, error, 'PresentationPlayer', 'play', [data]),
     getIndexData: (data, success, error) => call(success, error, 'PresentationPlayer', 'getIndexData', [data]),
   },
-  // A shell has a face of its own for this service. This one is for browsers.
-  SQLitePlugin: {
-    openDatabase: (success, error, args) => call(success, error, 'SQLitePlugin', 'openDatabase', args),
-    insertItem: (success, error, args) => call(success, error, 'SQLitePlugin', 'insertItem', args),
-    deleteItem: (success, error, args) => call(success, error, 'SQLitePlugin', 'deleteItem', args),
-    selectItem: (success, error, args) => call(success, error, 'SQLitePlugin', 'selectItem', args),
-    selectALL: (success, error, args) => call(success, error, 'SQLitePlugin', 'selectALL', args),
-  },
+  // A shell may have a face of its own for this service.
+  SQLitePlugin: Object.fromEntries(
+    ['openDatabase', 'insertItem', 'deleteItem', 'selectItem', 'selectALL'].map((action): [string, ServiceFunction] => [
+      action,
+      (success, error, args) =>
+        void callKeyValues(action, args as string[]).then(success as Callback, (reason) =>
+          (error as Callback)?.(reason instanceof NativeFailure ? reason.reason : reason),
+        ),
+    ]),
+  ),
   autoSync: {
     openView: (success, error) => call(success, error, 'AutoSyncWakeUp', 'startService'),
   },

@@ -1,5 +1,6 @@
 export * from './bridge.ts';
 export * from './camera.ts';
+export * from './device-calendar.ts';
 export * from './device-files.ts';
 export * from './faces.ts';
 export * from './in-app-browser.ts';

@@ -1,5 +1,6 @@
 import { checkNull, equalsIgnoreCase, getValueByTagName, messageOf, parseXml, VeltoGlobal } from '../../base/index.ts';
-import { exec, execInTime, NativeFailure } from './bridge.ts';
+import { awaitServices, exec, execInTime, hasNativeShell, NativeFailure } from './bridge.ts';
+import { hasFilePlugin, pluginFiles } from './plugin-files.ts';
 import { networkType } from './stand-in/device.ts';
 
 export interface Position {
@@ -75,6 +76,81 @@ export interface NativeShell {
   files: DeviceFiles;
 }
 
+/** Asks the shell's own service, which also knows the name of the place. */
+async function askLocationService(): Promise<Position> {
+  const answer = checkNull(await execInTime('GpsTracking', 'getCurrentLatLong', []));
+  if (!answer.includes('<LATITUDE>')) throw new NativeFailure('GpsTracking', 'getCurrentLatLong', Number(answer) || 0);
+  const xml = parseXml(answer);
+  const latitude = Number(getValueByTagName(xml, 'LATITUDE'));
+  const longitude = Number(getValueByTagName(xml, 'LONGITUDE'));
+  // A device that has not found its place yet answers with zeros.
+  if (!latitude && !longitude) throw new NativeFailure('GpsTracking', 'getCurrentLatLong', 2);
+  return {
+    latitude,
+    longitude,
+    altitude: getValueByTagName(xml, 'ALTITUDE').trim(),
+    place: getValueByTagName(xml, 'CURRENT_ADDRESS').trim(),
+    accuracy: getValueByTagName(xml, 'ACCURACY').trim(),
+  };
+}
+
+/** Longest time, in milliseconds, that the web view may take to find the position. */
+const webViewPatience = 10_000;
+const [unavailable, timedOut] = [2, 3];
+
+/** Asks the web view for the position. Its failure code tells the user why there is none. */
+function askWebView(): Promise<Position> {
+  return new Promise((resolve, reject) => {
+    const fail = (code: number) => reject(new NativeFailure('geolocation', 'getCurrentPosition', code));
+    if (!navigator.geolocation) return fail(unavailable);
+    // The web view's own limit does not count the time in which it asks for the permission.
+    const timer = setTimeout(() => fail(timedOut), webViewPatience);
+    navigator.geolocation.getCurrentPosition(
+      ({ coords: { latitude, longitude, altitude, accuracy } }) => {
+        clearTimeout(timer);
+        resolve({ latitude, longitude, altitude: String(altitude ?? ''), place: '', accuracy: String(accuracy) });
+      },
+      ({ code }) => {
+        clearTimeout(timer);
+        fail(code);
+      },
+      { timeout: webViewPatience, maximumAge: 60_000 },
+    );
+  });
+}
+
+/** Files of a shell that offers them by a service of its own, and those of a browser. */
+const serviceFiles: DeviceFiles = {
+  folder: () => execInTime<string>('DeviceFiles', 'folder'),
+  async read(path) {
+    const content = await exec<ArrayBuffer | null>('DeviceFiles', 'read', [path]);
+    return content && new Blob([content]);
+  },
+  info: (path) => exec<DeviceFileInfo | null>('DeviceFiles', 'info', [path]),
+  async move(from, to) {
+    await exec('DeviceFiles', 'move', [from, to]);
+  },
+  async copy(from, to) {
+    await exec('DeviceFiles', 'copy', [from, to]);
+  },
+  async write(path, content) {
+    await exec('DeviceFiles', 'write', [path, await new Blob([content]).arrayBuffer()]);
+  },
+  async remove(path) {
+    await exec('DeviceFiles', 'remove', [path]);
+  },
+  async removeFolder(path) {
+    await exec('DeviceFiles', 'removeFolder', [path]);
+  },
+  list: (folder) => exec<string[]>('DeviceFiles', 'list', [folder]),
+};
+
+/** Most shells have the published file plugin. */
+async function chooseFiles(): Promise<DeviceFiles> {
+  await awaitServices();
+  return hasNativeShell() && hasFilePlugin() ? pluginFiles : serviceFiles;
+}
+
 export const isPoor = (bandwidth: string): boolean => bandwidth.includes('POOR');
 
 export const nativeShell: NativeShell = {
@@ -89,54 +165,30 @@ export const nativeShell: NativeShell = {
       : checkNull(await execInTime('AppNetworkBandwidth', 'checkBandwidth')),
   isLocationOn: async () => equalsIgnoreCase(await execInTime('GpsTracking', 'getGPSStatus', []), 'true'),
 
-  async position() {
-    const answer = checkNull(await exec('GpsTracking', 'getCurrentLatLong', []));
-    if (!answer.includes('<LATITUDE>'))
-      throw new NativeFailure('GpsTracking', 'getCurrentLatLong', Number(answer) || 0);
-    const xml = parseXml(answer);
-    const latitude = Number(getValueByTagName(xml, 'LATITUDE'));
-    const longitude = Number(getValueByTagName(xml, 'LONGITUDE'));
-    // A device that has not found its place yet answers with zeros.
-    if (!latitude && !longitude) throw new NativeFailure('GpsTracking', 'getCurrentLatLong', 2);
-    return {
-      latitude,
-      longitude,
-      altitude: getValueByTagName(xml, 'ALTITUDE').trim(),
-      place: getValueByTagName(xml, 'CURRENT_ADDRESS').trim(),
-      accuracy: getValueByTagName(xml, 'ACCURACY').trim(),
-    };
-  },
+  position: () =>
+    askLocationService().catch((error) => {
+      // In a browser, the service asks the web view itself.
+      if (hasNativeShell()) return askWebView();
+      throw error;
+    }),
 
-  readSecret: (name) => exec<string | null>('SecureStore', 'read', [name]),
+  readSecret: (name) => execInTime<string | null>('SecureStore', 'read', [name]),
   async writeSecret(name, value) {
-    await exec('SecureStore', 'write', [name, value]);
+    await execInTime('SecureStore', 'write', [name, value]);
   },
   hasFingerprint: async () => checkNull(await execInTime('TouchID', 'availability', [{}]).catch(messageOf)) === 'true',
   askFingerprint: async (title) => checkNull(await exec('TouchID', 'authenticate', [title]).catch(messageOf)),
   sessionEnded: () => exec('NativeSession', 'sessionEnded'),
 
   files: {
-    folder: () => execInTime<string>('DeviceFiles', 'folder'),
-    async read(path) {
-      const content = await exec<ArrayBuffer | null>('DeviceFiles', 'read', [path]);
-      return content && new Blob([content]);
-    },
-    info: (path) => exec<DeviceFileInfo | null>('DeviceFiles', 'info', [path]),
-    async move(from, to) {
-      await exec('DeviceFiles', 'move', [from, to]);
-    },
-    async copy(from, to) {
-      await exec('DeviceFiles', 'copy', [from, to]);
-    },
-    async write(path, content) {
-      await exec('DeviceFiles', 'write', [path, await new Blob([content]).arrayBuffer()]);
-    },
-    async remove(path) {
-      await exec('DeviceFiles', 'remove', [path]);
-    },
-    async removeFolder(path) {
-      await exec('DeviceFiles', 'removeFolder', [path]);
-    },
-    list: (folder) => exec<string[]>('DeviceFiles', 'list', [folder]),
+    folder: async () => (await chooseFiles()).folder(),
+    read: async (path) => (await chooseFiles()).read(path),
+    info: async (path) => (await chooseFiles()).info(path),
+    move: async (from, to) => (await chooseFiles()).move(from, to),
+    copy: async (from, to) => (await chooseFiles()).copy(from, to),
+    write: async (path, content) => (await chooseFiles()).write(path, content),
+    remove: async (path) => (await chooseFiles()).remove(path),
+    removeFolder: async (path) => (await chooseFiles()).removeFolder(path),
+    list: async (path) => (await chooseFiles()).list(path),
   },
 };

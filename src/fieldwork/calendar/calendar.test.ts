@@ -264,6 +264,34 @@ test('an exported visit keeps its time in the night in which clocks change', asy
   expect(text).toContain('DTSTART:20270328T003000Z\r\nDTEND:20270328T013000Z');
 });
 
+test('a second export doubles nothing in the device’s calendar, which asks for the permission once', async () => {
+  const events: string[] = [];
+  type Answer = (value?: unknown) => void;
+  const calendar = {
+    requestReadWritePermission: vi.fn((done: Answer) => done()),
+    createCalendar: (_: string, done: Answer) => done(),
+    findEvent: (title: string, _a: string, _b: string, _c: Date, _d: Date, done: Answer) =>
+      done(events.filter((event) => event === title)),
+    createEventInNamedCalendar(title: string, ...rest: unknown[]) {
+      if (title === 'Full') return (rest[6] as Answer)('full');
+      events.push(title);
+      (rest[5] as Answer)();
+    },
+  };
+  vi.stubGlobal('cordova', { exec: vi.fn() });
+  vi.stubGlobal('plugins', { calendar });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const ready = setInterval(() => document.dispatchEvent(new Event('deviceready')), 20);
+  const visits = ['Mill', 'Shop', 'Full'].map(
+    (title) => ({ title, location: '', start: new Date(), end: new Date() }) as Appointment,
+  );
+  expect(await createCurrentEvent(visits, 'Visits')).toEqual(['Full']);
+  clearInterval(ready);
+  expect(calendar.requestReadWritePermission).toHaveBeenCalledOnce();
+  await createCurrentEvent(visits, 'Visits');
+  expect(events).toEqual(['Mill', 'Shop']);
+});
+
 test('on a day without a midnight a press at 10:00 means 10:00, and the days after it have their visits', async () => {
   await moveTo('America/Santiago');
   const rows = recordsOf(suite.company, 'planned_visit').map(headOf) as Record<string, string>[];

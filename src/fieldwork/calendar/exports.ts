@@ -1,8 +1,7 @@
 import { formatDate, messageOf, writeLog } from '../../base/index.ts';
-import { DeviceFileUtil, hasNativeShell, nativeShell } from '../../bridges/index.ts';
+import { DeviceFileUtil, hasNativeShell, openDeviceCalendar } from '../../bridges/index.ts';
 import type { Appointment } from '../../contract/index.ts';
 import { askFile, askSuite } from '../../net/index.ts';
-import { dayText, timeText } from './dates.ts';
 
 /** The server's paths contain this folder, followed by the file's name. */
 const folder = 'HeaderDataFiles/';
@@ -65,22 +64,13 @@ export async function createCurrentEvent(entries: readonly Appointment[], name: 
     return [];
   }
   const refused: string[] = [];
-  for (const { id, title, location, start, end, allDay } of entries) {
-    const [from, to] = [start, end].map((date) => dayText(date, '-') + (allDay ? '' : ` ${timeText(date)}`));
+  const add = await openDeviceCalendar(deviceCalendar);
+  for (const { title, location, start, end } of entries)
     try {
-      await nativeShell.exec('Calendar', 'createEvent', [
-        deviceCalendar,
-        id,
-        title,
-        location,
-        entryDescription,
-        from,
-        to,
-      ]);
+      await add({ title, location, notes: entryDescription, start, end });
     } catch (error) {
       writeLog(`Exception in createCurrentEvent method:: ${messageOf(error)}`);
       refused.push(title);
     }
-  }
   return refused;
 }
