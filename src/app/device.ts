@@ -42,6 +42,17 @@ export async function readDevice(deviceClass: DeviceClass): Promise<void> {
   VeltoGlobal.getInstance().localFilesFolder = await nativeShell.files.folder();
 }
 
+/**
+ * Passes on that the device has a network again, or has lost it. On an iPhone, the shell's network service tells that
+ * to the document only.
+ */
+export function followNetwork(): void {
+  for (const name of ['online', 'offline'])
+    document.addEventListener(name, () => {
+      if (VeltoGlobal.getInstance().deviceOS === 'iOS') window.dispatchEvent(new Event(name));
+    });
+}
+
 interface Battery extends EventTarget {
   /** The charge: from 0 to 1 in browsers, in percent in the shell's event. */
   level: number;

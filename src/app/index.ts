@@ -4,7 +4,7 @@ import { shieldFromDoubleTaps } from '../kit/index.ts';
 import { checkAppVersion } from './app-version.ts';
 import { followBrowserBack } from './browser-back.ts';
 import { registerContributions } from './contributions.ts';
-import { followBattery } from './device.ts';
+import { followBattery, followNetwork } from './device.ts';
 import { MV } from './mv.ts';
 import { retryMissingSheets } from './missing-sheets.ts';
 import { VeltoRIA } from './native-start/index.ts';
@@ -43,6 +43,7 @@ function launch(startArgument: string): Promise<void> {
   shieldFromDoubleTaps();
   void compareVersions();
   void followBattery();
+  followNetwork();
   VeltoRIA.exportToShell();
   VeltoRIA.setExportedMethodForNative();
   return new MV().start(startArgument);

@@ -33,7 +33,12 @@ export class MV {
   async start(startArgument = ''): Promise<void> {
     try {
       readPageSettings();
-      if (VeltoConstants.isNativeMode) return await this.initialize();
+      if (VeltoConstants.isNativeMode) {
+        // The page's login mode is that of the sign-in screen, which a native start does not have: the shell is told
+        // when the session ends.
+        VeltoGlobal.getInstance().loginMode = '';
+        return await this.initialize();
+      }
       const state = VeltoGlobal.getInstance();
       state.callerInterface = textOf('callerInterface');
       this.hostedMode = textOf('hostedMode');

@@ -204,7 +204,7 @@ async function sendWaiting(run: Run): Promise<void> {
       const sentXml = changedIds.has(waiting.offlineId) ? null : await send(waiting, forms, run);
       if (sentXml === null) continue;
       lastXml = sentXml;
-      accepted.push(waiting);
+      accepted.push({ ...waiting, recordKey: run.keys.get(waiting.offlineId) ?? '' });
       // If the app is killed before they are removed, they are sent again, and the server recognises them.
       if (performance.now() - removedAt < removalPause) continue;
       await removal;

@@ -13,7 +13,7 @@ import {
   type RecordAtHand,
   type RecordChoice,
 } from '../../objects/index.ts';
-import { performOfflineAction, syncTodaysDashboard } from '../../offline/index.ts';
+import { offlineNews, performOfflineAction, syncTodaysDashboard } from '../../offline/index.ts';
 import { deviceValue } from '../../storage/index.ts';
 import { Resources } from '../../styles/index.ts';
 import { getAllFormSummaryXsl, type EditorMode, type SavedTransaction } from '../transaction/index.ts';
@@ -63,6 +63,9 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
   private readonly heading: HTMLElement;
   private readonly notice = h('p', { class: 'summary-news', role: 'status' });
   private preview: HTMLElement;
+  private statusIcon: SVGElement;
+  /** Buttons that work on the transaction while it waits on the device. */
+  private readonly waitingButtons: HTMLElement[] = [];
   private isBusy = false;
 
   constructor(
@@ -73,12 +76,12 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
     const { html, isWaiting, message } = saved;
     this.element.className = `summaryDataPanel ${isWaiting ? 'summary-waiting' : ''}`;
     this.heading = h('h1', { id: 'summary_msgLabel', class: 'msg-label', tabindex: -1 }, message);
-    const statusIcon = icon(isWaiting ? mdiClockOutline : mdiCheckCircle);
+    this.statusIcon = icon(isWaiting ? mdiClockOutline : mdiCheckCircle);
     const closeIcon = h('img', { id: 'SummaryPage_SummryData_Done', src: Resources.summaryDoneIcon.uri, alt: '' });
     const actions = getSummaryActions(screen.transaction, isWaiting);
     this.preview = drawPreview(html);
     this.element.append(
-      h('div', { id: 'Summary-msgPanel', class: 'blurMsgPanel' }, statusIcon, this.heading),
+      h('div', { id: 'Summary-msgPanel', class: 'blurMsgPanel' }, this.statusIcon, this.heading),
       this.notice,
       this.preview,
       h('div', { id: 'Summary-borderPanel', class: 'summaryborderPanel' }),
@@ -105,6 +108,7 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
     });
     keepFingersOff([...this.element.querySelectorAll('button')]);
     this.heading.focus();
+    if (this.saved.isWaiting) this.followSync();
     // A question that was open already comes in front again.
     popupNews.emit('show', this);
     if (!this.saved.html) return;
@@ -114,11 +118,29 @@ export class SummaryPage extends Widget<HTMLDialogElement> {
     exportSummaryButtons(titles, this.saved.dataXml);
   }
 
+  /** Says so when the sync has sent the transaction meanwhile. */
+  private followSync(): void {
+    const { offline } = this.screen.transaction;
+    const stop = offlineNews.on('gone', ({ offlineId, recordKey }) => {
+      // Without a key, the transaction was deleted.
+      if (offlineId !== offline?.offlineId || !recordKey || this.isBusy) return;
+      stop();
+      this.heading.textContent = `Transaction Completed #ID ${recordKey}`;
+      this.element.classList.remove('summary-waiting');
+      const doneIcon = icon(mdiCheckCircle);
+      this.statusIcon.replaceWith(doneIcon);
+      this.statusIcon = doneIcon;
+      for (const button of this.waitingButtons) button.remove();
+    });
+    this.onDispose(stop);
+  }
+
   private drawSummaryActionButton(action: ActionInfoBean, kind: ActionKind): HTMLElement {
     const title = action.title.trim();
     const isSvg = kind === 'call' && equalsIgnoreCase(title, 'Confirm');
     const picture = drawPicture(title, isSvg ? 'circle_svg_Icon' : 'circle_Icon', buttonsByKind[kind].picture);
     const button: HTMLElement = drawButton(title, picture, () => void this.perform(button, action, kind));
+    if (kind !== 'begin') this.waitingButtons.push(button);
     return button;
   }
 

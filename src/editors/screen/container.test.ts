@@ -623,6 +623,7 @@ test('what waits on the device is opened again, outlives the transaction, and ta
   expect(await listWaiting()).toHaveLength(1);
   state.offline = false;
   await sync();
+  await vi.waitFor(() => expect(document.body.textContent).toContain('Transaction Completed #ID SO-1140'));
   const saved = recordsOf(suite.company, 'sales_order').find(([head]) => head!.dbId === 'SO-1140')!;
   expect([saved[0]!.values.reference, saved.length]).toEqual(['second', 6]);
   (state.currentScreen as VeltoEditorContainer).close();

@@ -1,4 +1,4 @@
-import { Events, VeltoGlobal, type AppScreen, type ShownObject } from '../../base/index.ts';
+import { Events, VeltoConstants, VeltoGlobal, type AppScreen, type ShownObject } from '../../base/index.ts';
 import { h, onPointer, Widget, type Drag } from '../../kit/index.ts';
 import { Stage } from './stage.ts';
 import { keepTypingInView } from './typing-in-view.ts';
@@ -40,6 +40,8 @@ export class VeltoParentSplitPanel extends Widget {
     const state = VeltoGlobal.getInstance();
     state.events.on('menuCollapsed', () => this.updateUI());
     state.events.on('sessionChanged', () => {
+      // In a native start, the shell signs its user in again, who goes on where he was.
+      if (VeltoConstants.isNativeMode && !state.loginMode) return;
       Stage.clearHistories();
       this.menuSide.shown?.dispose();
     });
