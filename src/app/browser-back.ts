@@ -18,6 +18,22 @@ function goBack(): void {
 }
 
 /**
+ * Lets links within a page, such as `href="#prices"`, scroll to their targets. The address stays as it is, because its
+ * change would count as Back.
+ */
+export function followInnerLinks(): void {
+  document.addEventListener('click', (event) => {
+    const link = (event.target as Element).closest?.('a[href^="#"]');
+    if (!link) return;
+    const isCancelled = event.defaultPrevented;
+    event.preventDefault();
+    const name = link.getAttribute('href')!.slice(1);
+    if (isCancelled || !name) return;
+    (document.getElementById(name) ?? document.getElementsByName(name)[0])?.scrollIntoView({ block: 'start' });
+  });
+}
+
+/**
  * Makes the browser's Back lead to the previous screen. On the first screen it leaves the page. For that the app adds
  * an entry of its own to the browser's history, and returns to it after each Back.
  */

@@ -2,7 +2,7 @@ import { exportToWindow, messageOf, VeltoGlobal, writeLog } from '../base/index.
 import { awaitServices, cameraFunctions, installPluginFaces, nativeShell } from '../bridges/index.ts';
 import { shieldFromDoubleTaps } from '../kit/index.ts';
 import { checkAppVersion } from './app-version.ts';
-import { followBrowserBack } from './browser-back.ts';
+import { followBrowserBack, followInnerLinks } from './browser-back.ts';
 import { registerContributions } from './contributions.ts';
 import { followBattery, followNetwork } from './device.ts';
 import { MV } from './mv.ts';
@@ -40,6 +40,7 @@ function launch(startArgument: string): Promise<void> {
   pageFunctions.injectCSSFile();
   registerContributions();
   followBrowserBack();
+  followInnerLinks();
   shieldFromDoubleTaps();
   void compareVersions();
   void followBattery();

@@ -16,6 +16,8 @@ const outsideIdPrefix = 'user-content-';
 export const originalName = (name: string): string => name.replace(outsideIdPrefix, '');
 export const prefixedName = (name: string): string => outsideIdPrefix + name;
 
+const serverHost = () => (window as { hostURL?: string }).hostURL ?? '';
+
 /** Makes a link open in a new window, so that the app stays open behind it. */
 export function openOutside(link: Element): void {
   link.setAttribute('target', '_blank');
@@ -33,9 +35,15 @@ export async function loadPurifier(withFields = false): Promise<Purify> {
   const forbidden = rules.FORBID_TAGS.filter((tag) => !withFields || !fields.includes(tag));
   return (markup) => {
     const clean = purifier.sanitize(markup, { ...rules, FORBID_TAGS: forbidden })!;
+    // An empty link means the page itself, which is the app here.
+    for (const link of clean.querySelectorAll('a[href=""]')) link.setAttribute('href', '#');
+    // The markup names pictures and pages of the server, which may have another address than the app.
+    for (const name of ['src', 'href'])
+      for (const element of clean.querySelectorAll(`[${name}^="/"]:not([${name}^="//"])`))
+        element.setAttribute(name, serverHost() + element.getAttribute(name)!);
     for (const link of clean.querySelectorAll('a[href]:not([href^="#"])')) openOutside(link);
     // Links and labels within the markup name their targets by id, which has a prefix now.
-    for (const link of clean.querySelectorAll('a[href^="#"]'))
+    for (const link of clean.querySelectorAll('a[href^="#"]:not([href="#"])'))
       link.setAttribute('href', link.getAttribute('href')!.replace('#', `#${outsideIdPrefix}`));
     for (const label of clean.querySelectorAll('label')) if (label.htmlFor) label.htmlFor = prefixedName(label.htmlFor);
     // An element with a position of its own could cover parts of the app.

@@ -3,8 +3,29 @@ import { runCalls, type PageFunction } from './page-calls.ts';
 import { actAsButton } from './touch.ts';
 import { Panel } from './widget.ts';
 
-/** Matches the beginning of a link that calls a function. */
+/** Matches the beginning of a link or event attribute that calls a function. */
 const script = /^\s*javascript:/i;
+const nothing = /^\s*(void\s*\(?\s*0\s*\)?)?\s*;?\s*$/;
+
+/** Web, phone and mail addresses, and paths on the server. */
+const openable = /^\s*(https?:|tel:|sms:|mailto:|\/(?!\/))/i;
+
+/** Calls a function that the app offers to all pages on the window. */
+function callWindow(name: string, ...values: unknown[]): unknown {
+  const run = (window as unknown as Record<string, ((...values: unknown[]) => unknown) | undefined>)[name];
+  if (!run) throw new Error('It is not there yet.');
+  return run(...values);
+}
+
+/** Functions that every page may call. */
+const commonFunctions: Record<string, PageFunction> = {
+  inAppBrow: (address: string, toolbar: unknown) =>
+    openable.test(address) && void callWindow('inAppBrow', address, String(toolbar ?? '')),
+  OpenWebUrl: (address: string) => void callWindow('OpenWebUrl', address),
+  scrollToViewInput: (input: HTMLElement) => void callWindow('scrollToViewInput', input),
+  showAttachmentsPlugin: (elementId: string, ...record: string[]) =>
+    void callWindow('showAttachmentsPlugin', prefixedName(elementId), ...record),
+};
 
 /**
  * Shows a page that the suite has written. Its event attributes, `onclick` for instance, may call only the functions
@@ -27,17 +48,24 @@ export class ServedPage<E extends HTMLElement = HTMLElement> extends Panel<E> {
    * removes the originals.
    */
   protected prepare(body: HTMLElement): void {
-    for (const element of body.querySelectorAll('*'))
+    for (const element of body.querySelectorAll('*')) {
       for (const { name, value } of [...element.attributes])
         // "keyup" becomes "input": the keyboards of phones do not report keys, and pasted text has none.
-        if (name.startsWith('on')) element.setAttribute(`data-${name.replace('keyup', 'input')}`, value);
-        else if (name === 'href' && script.test(value)) element.setAttribute('data-onclick', value.replace(script, ''));
+        if (name.startsWith('on'))
+          element.setAttribute(`data-${name.replace('keyup', 'input')}`, value.replace(script, ''));
         else if (this.suiteAttributes.includes(name)) element.setAttribute(`data-${name}`, value);
+      const link = element.getAttribute('href') ?? '';
+      if (!script.test(link)) continue;
+      // A browser runs the link after `onclick`.
+      const linkCalls = link.replace(script, '');
+      const calls = [element.getAttribute('data-onclick') ?? '', nothing.test(linkCalls) ? '' : linkCalls];
+      element.setAttribute('data-onclick', calls.filter(Boolean).join(';'));
+    }
   }
 
   async show(markup: string, functions: Record<string, PageFunction>): Promise<void> {
     const purify = await loadPurifier(true);
-    this.functions = functions;
+    this.functions = { ...commonFunctions, ...functions };
     this.element.replaceChildren(this.clean(markup, purify));
     this.listenForCalls(this.element);
   }
@@ -68,14 +96,25 @@ export class ServedPage<E extends HTMLElement = HTMLElement> extends Panel<E> {
 
   /** Runs the `onload` calls of the markup. */
   runLoadCalls(): void {
-    for (const element of this.element.querySelectorAll<HTMLElement>('[data-onload]'))
-      runCalls(element.dataset.onload!, element, this.functions);
+    for (const element of this.element.querySelectorAll<HTMLElement>('[data-onload]')) this.runLoadCallsOf(element);
+  }
+
+  /** Runs the `onload` calls of an element once: the event of a picture may come before or after those of the page. */
+  private runLoadCallsOf(element: HTMLElement): void {
+    const calls = element.dataset.onload!;
+    delete element.dataset.onload;
+    runCalls(calls, element, this.functions);
   }
 
   private runCallsOf(event: Event): void {
     const { type, target } = event;
     const element = (target as Element).closest<HTMLElement>(`[data-on${type}]`);
-    if (element) runCalls(element.dataset[`on${type}`]!, element, this.functions, event);
+    if (!element) return;
+    if (type === 'load') return this.runLoadCallsOf(element);
+    const { hasRun, isPrevented } = runCalls(element.dataset[`on${type}`]!, element, this.functions, event);
+    if (isPrevented) event.preventDefault();
+    // Such a page hides the picture by code of its own, as in `this.style.display='none'`.
+    if (type === 'error' && !hasRun) element.hidden = true;
   }
 
   /** The element that has this id in the suite's markup. */

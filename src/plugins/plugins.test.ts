@@ -396,7 +396,8 @@ test('page scripts find the plugins on the window', async () => {
   };
   const { enums, metadata, plugins } = (window as unknown as Page).veltoplugin;
   const options = new metadata.PluginMetadata!();
-  const put = (key: string, value: unknown) => options.put(enums.MetadataKey![key], new metadata.MetadataValue!(value));
+  const put = (key: string, value: unknown) =>
+    options.put(enums.MetadataKey![key], (metadata.MetadataValue as unknown as (value: unknown) => unknown)(value));
   for (const [key, value] of Object.entries({ ...record, REF_ID: 'SO-1140' })) put(key, value);
   const plugin = new plugins.AttachmentsPlugin!();
   expect(() => plugin.init({})).toThrow();

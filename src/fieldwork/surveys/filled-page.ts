@@ -87,9 +87,13 @@ export abstract class FilledPage extends WallToWallPanel {
     const page = (this.page = new SurveyPage('survey-page'));
     const controls = new SurveyControls(page, isPhone());
     const { setSurveyResult, setSlidePos, setKnobByClass, setTotlResult, openOverlay } = controls;
-    const { getAutocompleteData } = new SurveySearch(page, this.objName);
+    const { getAutocompleteData, setPageValues } = new SurveySearch(page, this.objName);
     const functions = {
       ...{ setSurveyResult, setSlidePos, setKnobByClass, setTotlResult, openOverlay, getAutocompleteData },
+      loadfun: setKnobByClass,
+      getPopupData: (field: HTMLInputElement, length: number, column: string) =>
+        getAutocompleteData(field, column, length),
+      setValues: setPageValues,
       gotFocus: (field: HTMLInputElement) => void (field.value = field.value.trim()),
       loadPageAdv: (address: string) => loadPageAdv(page, address),
     };

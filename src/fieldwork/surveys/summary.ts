@@ -67,7 +67,10 @@ class CoachingSummary extends FilledPage {
       VALID_UPTO: survey.templ_valid_upto,
       DETAIL_DOM: checkNull(await formData(objName).read()),
     };
-    const { dateSlider, disableDateSlider, getAssesseeInfo } = new SummaryPeriod(() => this.page, objName);
+    const { dateSlider, disableDateSlider, setDateValues, getAssesseeInfo } = new SummaryPeriod(
+      () => this.page,
+      objName,
+    );
     try {
       const question = {
         servlet: surveyServlet,
@@ -77,7 +80,7 @@ class CoachingSummary extends FilledPage {
       const markup = expectSurvey(await askSuite(question));
       const draft = await this.drafts.find(this.draftId);
       this.isChanged = draft !== undefined;
-      await this.showPage(markup, draft, { dateSlider, disableDateSlider, getAssesseeInfo });
+      await this.showPage(markup, draft, { dateSlider, disableDateSlider, setDateValues, getAssesseeInfo });
     } catch (error) {
       tellFailure(error);
       this.goBack();

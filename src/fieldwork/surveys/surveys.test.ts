@@ -289,6 +289,30 @@ test('a page writes the option that was chosen, runs its own functions only, and
   expect(window.alert).not.toHaveBeenCalled();
 });
 
+test('fields of a second form on the page are no answers', async () => {
+  const page = new SurveyPage('');
+  const field = (name: string) => `<input name="${name}" isReq="true" value="">`;
+  await page.show(`<form>${field('a')}</form><form>${field('b')}</form>`, {});
+  expect([page.answers.map(({ name }) => name), page.missing.length]).toEqual([['a'], 1]);
+  page.dispose();
+});
+
+test.each(['01/06/2026', '01-Jun-2026', '01-06-2026', '01-06-26', '1/6/2026'])(
+  'the period of a summary may begin on %s, and is sent in that form',
+  async (from) => {
+    const page = new SurveyPage('');
+    onTestFinished(() => page.dispose());
+    document.body.append(page.element);
+    await page.show('<div id="dateslider_1"></div><input id="from"><input id="to">', {});
+    const to = from.replace(/^(0?)1/, '$12');
+    await new SummaryPeriod(() => page, 'x').dateSlider('01/01/2026', '', from, to, 'from', 'to', '1');
+    const values = ['from', 'to'].map((id) => page.find(id)!.value);
+    expect(values).toEqual([from, to].map((text) => text.replace(/\b\d\b/g, '0$&')));
+    const shown = page.findAll<HTMLInputElement>('input:not([type=hidden])').map(({ value }) => value);
+    expect(shown).toEqual(['01/06/2026', '02/06/2026']);
+  },
+);
+
 test('the form that is sent: rows by their order, contexts by their numbers, values by their codes', () => {
   const answers = [
     { name: 'Detail2.5.a', value: 'a&b <c> Ł' },

@@ -7,7 +7,12 @@ import { failureNote, NavigationGrid, WallToWallPanel } from '../../widgets/inde
 import { DecisionPopup, decisions, type Decision } from './decision-popup.ts';
 import { inbox } from './inbox.ts';
 import { incompleteNote, isIncomplete } from './page/incomplete.ts';
-import { approvalAttributes, createApprovalFunctions, showChangedPlaces } from './page/approval-functions.ts';
+import {
+  approvalAttributes,
+  approvalCall,
+  createApprovalFunctions,
+  showChangedPlaces,
+} from './page/approval-functions.ts';
 import './approvals.css';
 
 /** Texts for the status of a signature. */
@@ -109,7 +114,9 @@ export class VeltoSignDetail extends WallToWallPanel {
     const markup = await askSuite({ servlet: signServlet, parameters, quiet: true, isPage: true });
     // The suite's own page names the entry. That of a network's sign-in may at most repeat the address of the request.
     const namesEntry = markup.replaceAll(`REF_ID=${encodeURIComponent(refId)}`, '').includes(refId);
-    if (isWebPage(markup) && !namesEntry) throw new SuiteFailure('answer', { words: webPageMessage });
+    // So does one that calls a function of such pages.
+    if (isWebPage(markup) && !namesEntry && !approvalCall.test(markup))
+      throw new SuiteFailure('answer', { words: webPageMessage });
     return markup;
   }
 

@@ -5,13 +5,17 @@ import { file, misc } from './misc.ts';
 import { AttachmentsPlugin, ContentPlugin, UsagePlugin } from './plugins.ts';
 import { PopupPanel, Widget } from './widgets.ts';
 
+/** Pages also call these classes without `new`. */
+const callable = <Class extends new (...values: never[]) => object>(type: Class): Class =>
+  new Proxy(type, { apply: (target, _, values: never[]) => new target(...values) });
+
 export { PagePlugin } from './plugins.ts';
 
 /** The plugins as page scripts, framed pages of the suite and the component bundle use them: `window.veltoplugin`. */
 const namespace = {
   widgets: { Widget, PopupPanel },
   enums,
-  metadata: { MetadataValue, PluginMetadata },
+  metadata: { MetadataValue: callable(MetadataValue), PluginMetadata: callable(PluginMetadata) },
   plugins: { AttachmentsPlugin, ContentPlugin, UsagePlugin },
   misc,
   device: { file },

@@ -107,6 +107,11 @@ export class SurveyControls {
   /** Draws a dial in place of each field with the class "dial", whose value is a percentage. */
   readonly setKnobByClass = (): void => {
     for (const field of this.page.findAll('.dial')) {
+      // Pages call this again after each change.
+      if (field.nextElementSibling?.classList.contains('knobcss')) {
+        field.dispatchEvent(new Event('change'));
+        continue;
+      }
       const dial = h('span', { class: 'knobcss', role: 'img' });
       const draw = () => {
         const percent = Math.round(numberOf(field.value));
@@ -136,9 +141,14 @@ export class SurveyControls {
   };
 
   /** Opens the details of a row, or closes them. */
-  readonly openOverlay = (domId: string): void => {
+  readonly openOverlay = (domId: string): false => {
     const overlay = this.page.find<HTMLElement>(`surveyOverlay${domId}`);
+    if (!overlay) return false;
+    const isOpen = overlay.classList.toggle('slide-down');
+    // The page may have hidden it by a style of its own.
+    overlay.style.display = isOpen ? 'block' : 'none';
     // In a low window the details would open out of sight.
-    if (overlay?.classList.toggle('slide-down')) overlay.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+    if (isOpen) overlay.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+    return false;
   };
 }

@@ -6,8 +6,24 @@ import { askSuite } from '../../../net/index.ts';
 import { FieldValues, VeltoDateBox } from '../../../widgets/index.ts';
 import type { SurveyPage } from './page.ts';
 
-/** Pattern of the days in the markup and in the answers. */
+/** Pattern of the days in the app's own date fields. */
 const pattern = () => VeltoConstants.applDateFormat;
+/** Other patterns in which pages of the suite write days. */
+const otherPatterns = ['dd-MMM-yyyy', 'dd-MM-yyyy', 'dd-MM-yy', 'dd/MM/yyyy', 'dd/MM/yy', 'MM/dd/yy'];
+
+/** Reads a day of the markup. Returns the pattern too, because the server expects that form again. */
+function readDay(text: string): { day: Date; form: string } {
+  const padded = text.trim().replace(/(?<!\w)\d(?!\w)/g, '0$&');
+  for (const form of [pattern(), VeltoConstants.displayDateFormat, ...otherPatterns].filter(Boolean))
+    try {
+      const day = parseDate(padded, form);
+      // The year "26" also fits four letters, as the year 26.
+      if (formatDate(day, form).toLowerCase() === padded.toLowerCase()) return { day, form };
+    } catch {
+      // The next pattern may fit.
+    }
+  throw new Error(`"${text}" is no date`);
+}
 
 /** Puts the app's own date field in front of a field of the markup, which is hidden and holds the value. */
 function addDateBox(page: SurveyPage, field: HTMLInputElement, label: string, onChange?: () => void): VeltoDateBox {
@@ -36,6 +52,8 @@ export function createDateFields(page: SurveyPage): void {
 export class SummaryPeriod {
   /** The last request for the tiles. Answers to earlier ones show another period. */
   private lastRequest: symbol | undefined;
+  /** Moves the slider to a period. It is there when the slider is. */
+  private moveTo: ((from: string, to: string) => void) | undefined;
 
   constructor(
     /** Returns the page that shows at the moment. */
@@ -59,7 +77,7 @@ export class SummaryPeriod {
       dbId: string,
     ]
   ): Promise<void> => {
-    const first = parseDate(earliest, pattern());
+    const first = readDay(earliest).day;
     // A slider needs at least two days.
     const bounds = { first: isToday(first) ? addDays(first, -1) : first, last: startOfDay(new Date()) };
     return this.create(dbId, bounds, [from, to], [fromField, toField]);
@@ -67,10 +85,21 @@ export class SummaryPeriod {
 
   /** Draws a period that can only be viewed. */
   readonly disableDateSlider = (earliest: string, latest: string, from: string, to: string, dbId: string) => {
-    const [first, last] = [earliest, latest].map((text) => parseDate(text, pattern())) as [Date, Date];
+    const [first, last] = [earliest, latest].map((text) => readDay(text).day) as [Date, Date];
     // A slider needs at least two days.
     const isOneDay = differenceInCalendarDays(last, first) === 0;
     return this.create(dbId, { first: isOneDay ? addDays(first, -1) : first, last }, [from, to], null);
+  };
+
+  /** Takes a period that the page has chosen. */
+  readonly setDateValues = (from: string, to: string, fromField: string, toField: string): void => {
+    if (this.moveTo) return this.moveTo(from, to);
+    for (const [id, text] of [
+      [fromField, from],
+      [toField, to],
+    ] as const)
+      Object.assign(this.page.find(id) ?? {}, { value: text });
+    void this.getAssesseeInfo();
   };
 
   private async create(
@@ -83,9 +112,9 @@ export class SummaryPeriod {
     if (!container) return;
     const { default: noUiSlider } = await import('nouislider');
     await import('nouislider/dist/nouislider.css');
-    const dayOf = (text: string) =>
-      differenceInCalendarDays(min([last, max([first, parseDate(text, pattern())])]), first);
-    const textOf = (day: number) => formatDate(addDays(first, day), pattern());
+    const dayOf = (text: string) => differenceInCalendarDays(min([last, max([first, readDay(text).day])]), first);
+    const { form } = readDay(period[0]);
+    const textOf = (day: number, dayPattern = form) => formatDate(addDays(first, day), dayPattern);
     const tooltip = {
       to: (day: number) => formatDate(addDays(first, day), VeltoConstants.displayDateFormat || pattern()),
     };
@@ -104,8 +133,9 @@ export class SummaryPeriod {
     const fields = fieldIds.map((id) => this.page.find(id)!);
     const readDays = () => (slider.get(true) as number[]).map(Math.round);
     const boxes = fields.map((field, index) => {
-      field.value = textOf(readDays()[index]!);
-      return addDateBox(this.page, field, index ? 'To' : 'From', () => {
+      // The date box reads the field's text.
+      field.value = textOf(readDays()[index]!, pattern());
+      const box = addDateBox(this.page, field, index ? 'To' : 'From', () => {
         // A field without a valid date keeps its earlier one.
         const days = fields.map(({ value, dataset }, at) =>
           value && !dataset.fault ? dayOf(value) : readDays()[at]!,
@@ -114,16 +144,22 @@ export class SummaryPeriod {
         slider.set(index ? days : [days[0], Math.max(...days)]);
         writeDays();
       });
+      field.value = textOf(readDays()[index]!);
+      return box;
     });
     const writeDays = () => {
       readDays().forEach((day, index) => {
         fields[index]!.value = textOf(day);
         fields[index]!.dataset.fault = '';
-        boxes[index]!.value = textOf(day);
+        boxes[index]!.value = textOf(day, pattern());
       });
       void this.getAssesseeInfo();
     };
     slider.on('change', writeDays);
+    this.moveTo = (from, to) => {
+      slider.set([dayOf(from), dayOf(to)]);
+      writeDays();
+    };
     await this.getAssesseeInfo();
   }
 

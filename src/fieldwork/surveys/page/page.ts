@@ -27,6 +27,9 @@ export class SurveyPage extends ServedPage<HTMLFormElement> {
 
   protected override prepare(body: HTMLElement): void {
     super.prepare(body);
+    // Only the first form of a page is the survey.
+    for (const form of [...body.querySelectorAll('form')].slice(1))
+      for (const field of form.querySelectorAll('input, select, textarea')) field.setAttribute('data-other-form', '');
     // The browser throws away dates that are not in its own form.
     for (const field of body.querySelectorAll('input[type=date]')) {
       field.setAttribute('type', 'text');
@@ -52,7 +55,7 @@ export class SurveyPage extends ServedPage<HTMLFormElement> {
     return this.fields.filter((field) => originalName(field.name) === name);
   }
   private get fields(): Field[] {
-    return this.findAll<HTMLInputElement>('input[name], select[name], textarea[name]');
+    return this.findAll<HTMLInputElement>(':is(input, select, textarea)[name]:not([data-other-form])');
   }
 
   /** The answers on the page. A group of options has one answer: the chosen option. */

@@ -47,6 +47,10 @@ export function createPictureFunctions(page: SurveyPage) {
       show(ownerImageId(domId), ownerName, addressOf(ownerName));
     },
     setAlternateAssesseeImage: (name: string, domId: string) => show(assesseeImageId(domId), name, addressOf(name)),
+    setCachedImage(_: string, label: string, imageId: string, address: string) {
+      const image = page.find<HTMLElement>(imageId);
+      if (image) drawInitials(image, label, suiteAddress(address));
+    },
     setImage: (image: HTMLElement, value: string) => drawInitials(image, value, addressOf(value)),
     /** Updates the owner's picture when another owner is entered. */
     checkOwnerImage({ value }: HTMLInputElement, id: string) {

@@ -79,6 +79,12 @@ export class SurveySearch {
     void box.suggest();
   };
 
+  /** Writes a value that the page itself has chosen. */
+  readonly setPageValues = (field: HTMLInputElement, value: string, column: string, label: string): false => {
+    this.setValues(field, column, { id: value.trim(), value: label.trim(), columns: [] });
+    return false;
+  };
+
   private getPopupData(field: HTMLInputElement, column: string): Promise<FoundRecord[]> {
     const parameters = this.readParameters(field.dataset.popupparameters ?? '');
     const question = JSON.stringify([this.objName, column, parameters]);

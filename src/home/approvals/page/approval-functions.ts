@@ -9,6 +9,10 @@ import { createLeaveFunctions, reveal } from './leave-functions.ts';
 /** Attributes that only the suite's approval pages use. `ServedPage` keeps their values as data attributes. */
 export const approvalAttributes = ['table_id', '__exp_col__', '__place_changed__'];
 
+/** Matches calls that only approval pages have. */
+export const approvalCall =
+  /\b(innerDivFunction|setWorkflowInnerDiv|getSumReport|calculateTotalInvoiceAmt|getDownload|toggleSTPVisibility)\s*\(/;
+
 /** Shows the details of a tour plan if one of its places has changed. */
 export function showChangedPlaces(page: ServedPage): void {
   const table = page.findAll<HTMLElement>('table[data-table_id=stp_details_div]')[0];
