@@ -17,6 +17,7 @@ export * from './maps.ts';
 export * from './markup.ts';
 export * from './numbers.ts';
 export * from './open-work.ts';
+export * from './page-calls.ts';
 export * from './page-store.ts';
 export { perSession } from './per-session.ts';
 export * from './per-task.ts';

@@ -4,7 +4,7 @@ export * from './elements.ts';
 export * from './loading.ts';
 export * from './markup.ts';
 export * from './pointer.ts';
-export type { PageFunction } from './page-calls.ts';
+export type { PageFunction } from '../base/index.ts';
 export * from './popup-options.ts';
 export * from './popup.ts';
 export { ServedPage } from './served-page.ts';

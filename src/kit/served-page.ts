@@ -1,5 +1,5 @@
 import { loadPurifier, prefixedName } from './markup.ts';
-import { runCalls, type PageFunction } from './page-calls.ts';
+import { runCalls, type PageFunction } from '../base/index.ts';
 import { actAsButton } from './touch.ts';
 import { Panel } from './widget.ts';
 

@@ -1,4 +1,12 @@
-import { openOutside, writeLog, type loadAttributeCheck } from '../../base/index.ts';
+import {
+  openOutside,
+  originalName,
+  prefixedName,
+  runCalls,
+  writeLog,
+  type loadAttributeCheck,
+  type PageFunction,
+} from '../../base/index.ts';
 import { pictureAddress } from './page.ts';
 
 export type AttributeCheck = Awaited<ReturnType<typeof loadAttributeCheck>>;
@@ -29,8 +37,9 @@ export function setAttribute(element: HTMLElement, name: string, value: unknown,
   const attribute = kind === 'attr' ? path.join('.') : kind;
   if (value === null || value === undefined || value === false) return element.removeAttribute(attribute);
   const text = value === true ? '' : textOf(value);
-  // The app finds its own elements by id and name, so a template must not set them.
-  if (attribute === 'id' || attribute === 'name' || !isValid(element.localName, attribute, text))
+  // The app finds its own elements by id and name, so those of a template have a prefix.
+  if (attribute === 'id' || attribute === 'name') return element.setAttribute(attribute, prefixedName(text));
+  if (!isValid(element.localName, attribute, text))
     return writeLog(`The template's attribute "${attribute}" is left out: "${text}"`);
   element.setAttribute(attribute, attribute === 'src' ? pictureAddress(text) : text);
   if (attribute === 'style') element.style.position = '';
@@ -49,4 +58,34 @@ export function listenToClick(element: HTMLElement, run: (event: Event) => void)
     event.preventDefault();
     run(event);
   });
+}
+
+/** Functions of the window that the markup of a dashboard may call. */
+const markupFunctions = [
+  'updateApptStatus',
+  'updateMyApptStatus',
+  'updateMyApptStatusDelete',
+  'updatePatientFamilyStatus',
+  'showAttachment',
+  'displayUsageDetailsLog',
+  'callOpenTransaction',
+  'openSurveyInApp',
+  'openSurveyLINK',
+  'closeExtractTemplate',
+  'removeClass',
+];
+
+/** Whether an `onclick` attribute calls one of these functions. */
+export const hasMarkupCall = (text: string): boolean => markupFunctions.some((name) => text.includes(`${name}(`));
+
+/**
+ * Runs the calls of an `onclick` attribute. The functions get the element with its id and name as the suite wrote them.
+ */
+export function callFromMarkup(calls: string, element: HTMLElement, event: Event): void {
+  const page = window as unknown as Record<string, PageFunction | undefined>;
+  const functions = markupFunctions.flatMap((name) => (page[name] ? [[name, page[name]] as const] : []));
+  const written = element.cloneNode() as HTMLElement;
+  for (const name of ['id', 'name'])
+    if (element.hasAttribute(name)) written.setAttribute(name, originalName(element.getAttribute(name)!));
+  if (runCalls(calls, written, Object.fromEntries(functions), event).isPrevented) event.preventDefault();
 }

@@ -39,7 +39,7 @@ test.each([
     'nothing that runs or takes the place of the app',
     `<script>x()</script><a [href]="NOTE" onclick="x()">1</a><b [attr.onclick]="NOTE" [id]="NOTE" style="position:fixed">{{constructor.constructor('x()')()}}</b><form><input></form>`,
     { NOTE: 'javascript:x()' },
-    '<a>1</a><b style=""></b>',
+    '<a>1</a><b style="" id="user-content-javascript:x()"></b>',
   ],
 ])('a template shows %s', async (_, template, context, expected) => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
@@ -60,6 +60,20 @@ test('a click, also by key, opens the tile behind a column or calls a function t
     rowData: orders[1],
   });
   expect(select).toHaveBeenCalledExactlyOnceWith(2);
+});
+
+test('a click in the markup calls a function of the app with the element as the suite wrote it, and no other', async () => {
+  const updateApptStatus = vi.fn(({ id }: Element) => id);
+  const [removeClass, alert] = [vi.fn(), vi.spyOn(window, 'alert')];
+  exportToWindow({ updateApptStatus, removeClass });
+  const template = `<img id="{{ORDER_NO}}" src="/a.png" onclick="updateApptStatus(this)">
+    <b onclick="removeClass('a','{{NOTE}}'); alert(1)">x</b>`;
+  const element = await draw(template, { ORDER_NO: 'A-7', NOTE: "'); updateApptStatus('" });
+  element.querySelector('img')!.click();
+  element.querySelector('b')!.click();
+  expect(updateApptStatus.mock.results.map(({ value }) => value as string)).toEqual(['A-7']);
+  expect(removeClass).toHaveBeenCalledExactlyOnceWith('a', "'); updateApptStatus('");
+  expect(alert).not.toHaveBeenCalled();
 });
 
 test('registered elements are components, which end with the template', async () => {

@@ -8,7 +8,14 @@ import {
   writeLog,
   type Scope,
 } from '../../base/index.ts';
-import { listenToClick, setAttribute, textOf, type AttributeCheck } from './template-elements.ts';
+import {
+  callFromMarkup,
+  hasMarkupCall,
+  listenToClick,
+  setAttribute,
+  textOf,
+  type AttributeCheck,
+} from './template-elements.ts';
 
 /** A component in a template: the values of its attributes, and the calls that its events run. */
 export interface TemplateComponent {
@@ -41,15 +48,18 @@ function compileSafely<Value>(text: string, compile: (text: string) => (scope: S
 }
 
 /** Compiles a text such as `Order {{ORDER_NO}} of {{context.DATE}}`. Null for a text without placeholders. */
-function compileText(text: string): Evaluate<string> | null {
+function compileText(text: string, write = textOf): Evaluate<string> | null {
   const pieces = text.split(/\{\{(.*?)\}\}/s);
   if (pieces.length < 2) return null;
   // Every second piece is an expression.
   const parts = pieces.map((piece, index): Evaluate =>
     index % 2 ? compileSafely(piece.trim(), compileValue) : () => piece,
   );
-  return (scope) => parts.map((part) => textOf(part(scope))).join('');
+  return (scope) => parts.map((part, index) => (index % 2 ? write(part(scope)) : textOf(part(scope)))).join('');
 }
+
+/** Writes a value for a place between quotes, which it cannot end. */
+const inQuotes = (value: unknown): string => textOf(value).replace(/[\\'"]/g, '\\$&');
 
 /**
  * An element as the server has written it. Its loop, condition, bindings and events are taken out of the markup before
@@ -65,6 +75,8 @@ interface TemplateElement {
   bindings: [name: string, value: Evaluate][];
   /** `(name)="call"` */
   events: [name: string, call: Evaluate][];
+  /** `onclick="call"`: calls of functions that the app offers to markup. */
+  calls?: Evaluate<string>;
   /** All other attributes. They stay in the markup; the inputs of a component take them from here. */
   attributes: [name: string, value: string][];
 }
@@ -79,6 +91,7 @@ function extractElement(element: Element): TemplateElement {
     else if (name === '*ngif') source.condition = value;
     else if (bound) source.bindings.push([bound, compileSafely(value, compileValue)]);
     else if (event) source.events.push([event, compileSafely(value, compileValue)]);
+    else if (name === 'onclick' && hasMarkupCall(value)) source.calls = compileText(value, inQuotes) ?? (() => value);
     else if (text) source.bindings.push([name, text]);
     // `setAttribute` puts the server's address before the path of a picture.
     else if (name === 'src') source.bindings.push([name, () => value]);
@@ -113,7 +126,8 @@ class TemplateCompiler {
       element.removeAttribute(indexAttribute);
       const source = extractElement(element);
       const needsStandIn = this.needsStandIn(source.name);
-      const isPlain = !source.loop && !source.condition && !source.bindings.length && !source.events.length;
+      const isPlain =
+        !source.loop && !source.condition && !source.bindings.length && !source.events.length && !source.calls;
       if (isPlain && !needsStandIn) continue;
       element.setAttribute(indexAttribute, String(this.elements.push(source) - 1));
       if (needsStandIn) this.replaceBySpan(element);
@@ -168,7 +182,7 @@ class TemplateCompiler {
 
   /** Compiles an element of HTML, as opposed to a component. Without a `source` it has only plain attributes. */
   private compileHtml(element: Element, source?: TemplateElement): DrawTemplate {
-    const { name, bindings = [], events = [] } = source ?? {};
+    const { name, bindings = [], events = [], calls } = source ?? {};
     const drawChildren = this.compileAll(element);
     let model = element.cloneNode(false) as HTMLElement;
     if (name === 'button') {
@@ -181,6 +195,7 @@ class TemplateCompiler {
       const copy = model.cloneNode(false) as HTMLElement;
       for (const [attribute, value] of bindings) setAttribute(copy, attribute, value(scope), this.isValid);
       for (const [event, run] of createHandlers(events, scope)) if (event === 'click') listenToClick(copy, run);
+      if (calls) listenToClick(copy, (event) => callFromMarkup(calls(scope) ?? '', copy, event));
       copy.append(...drawChildren(scope, create));
       return [copy];
     };

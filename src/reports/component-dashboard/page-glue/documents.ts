@@ -1,6 +1,6 @@
 // Components and their markup call every function that is exported here on the window: see `index.ts`.
 
-import { messageOf, plainAlert, writeLog } from '../../../base/index.ts';
+import { messageOf, plainAlert, prefixedName, writeLog } from '../../../base/index.ts';
 import { deviceFolders, DeviceFileUtil, nativeShell } from '../../../bridges/index.ts';
 import { contentLibrary, documentRequest, documentServlet, type LibraryDocument } from '../../../contract/index.ts';
 import { askFile, suiteAddress, tellFailure } from '../../../net/index.ts';
@@ -254,6 +254,7 @@ export function showAttachment(element: Element): void {
   // Pages with this element want the first document open at once.
   if (document.getElementById('hiddenAttachDiv_')) openFirst(panel);
   document.getElementById('attachment-content')?.append(panel);
-  const image = document.getElementById(element.id);
+  // Ids in markup of the suite have a prefix.
+  const image = document.getElementById(element.id) ?? document.getElementById(prefixedName(element.id));
   if (image instanceof HTMLImageElement) image.src = image.src.replace('doc-white', 'doc-blue');
 }

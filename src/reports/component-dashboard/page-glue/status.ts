@@ -1,7 +1,7 @@
 import { getWorkplace, openScreen, plainAlert, writeLog } from '../../../base/index.ts';
 import { closeComponentPopups } from '../../../bridges/bundle/index.ts';
 import { MenuEntry } from '../../../contract/index.ts';
-import { h, VeltoAlertBox } from '../../../kit/index.ts';
+import { h, prefixedName, VeltoAlertBox } from '../../../kit/index.ts';
 import { askSuite, suiteAddress, tellFailure } from '../../../net/index.ts';
 import { requestFunctions } from './requests.ts';
 import './status.css';
@@ -45,7 +45,8 @@ function refreshDashboard(): void {
 
 const imageFolder = 'assets/images/svg';
 function turnTickGreen(id: string): void {
-  const image = document.getElementById(id);
+  // Ids in markup of the suite have a prefix.
+  const image = document.getElementById(id) ?? document.getElementById(prefixedName(id));
   if (image?.getAttribute('src')?.endsWith(`${imageFolder}/white-tick.svg`))
     image.setAttribute('src', image.getAttribute('src')!.replace('white-tick', 'green-tick'));
   const text = document.getElementById('popup_img_content');

@@ -1,4 +1,5 @@
-import { messageOf, writeLog } from '../base/index.ts';
+import { writeLog } from './log.ts';
+import { messageOf } from './texts.ts';
 
 /**
  * An argument that markup passes to a function of its page: a plain value, the element itself, its value or whether it
