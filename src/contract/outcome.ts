@@ -82,6 +82,19 @@ export function expectNoRefusal(answer: string): string {
 }
 
 /**
+ * Reads the answer to a change that has been sent, as `expectNoRefusal` does. An answer that cannot be read leaves open
+ * whether the change was made: the reason is then "unclear".
+ */
+export function readOutcome(text: string): string {
+  try {
+    return expectNoRefusal(text);
+  } catch (error) {
+    if (!(error instanceof SuiteFailure) || error.reason !== 'answer') throw error;
+    throw new SuiteFailure('unclear', { words: error.message, answer: { status: 200, text } });
+  }
+}
+
+/**
  * Returns the answer to a request for data. Throws if the suite says no, or nothing: where an empty answer means that
  * there are no data, the caller asks for that before.
  */

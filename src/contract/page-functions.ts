@@ -226,6 +226,8 @@ export interface PageQuestion {
    * own.
    */
   isRepeatable?: boolean;
+  /** The request changes something. If nobody knows whether it has, the failure's reason is "unclear". */
+  isChange?: boolean;
   /** The request shows no busy indicator and asks the user nothing. Only the caller learns of a failure. */
   quiet?: boolean;
   signal?: AbortSignal;

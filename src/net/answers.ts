@@ -6,6 +6,7 @@ import {
   readWarnings,
   reportsErrors,
   tellsSessionEnd,
+  unclearOutcome,
   type ServerError,
 } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
@@ -65,6 +66,8 @@ export interface Expectation {
   acceptsWarnings?: boolean;
   /** The request asks for a web page. */
   isPage?: boolean;
+  /** The request changes something on the server. */
+  isChange?: boolean;
 }
 
 /**
@@ -98,15 +101,24 @@ export function throwIfRefused(
   throw new SuiteFailure('errors', { words: reasons || !errors.some(errorWords) || undefined, answer });
 }
 
+/** Status of a server between, which got no answer from the suite's. The suite may have done its work. */
+const lostBetween = [502, 504];
+
 /** Throws if the server has failed, or if another one has answered with a web page, such as a network's sign-in. */
-export function throwIfFailed(answer: Answer, isPage = false): void {
+export function throwIfFailed(
+  answer: Answer,
+  { isPage, isChange }: Pick<Expectation, 'isPage' | 'isChange'> = {},
+): void {
   const { status, text } = answer;
+  if (isChange && lostBetween.includes(status)) throw new SuiteFailure('unclear', { words: true, answer });
   if (status < 200 || status > 299)
     throw new SuiteFailure('answer', {
       words: `The server has not answered (status ${status}). Please try again.`,
       answer,
     });
-  if (!isPage && isWebPage(text)) throw new SuiteFailure('answer', { words: webPageMessage, answer });
+  if (isPage || !isWebPage(text)) return;
+  if (isChange) throw new SuiteFailure('unclear', { words: `${webPageMessage}\n${unclearOutcome}`, answer });
+  throw new SuiteFailure('answer', { words: webPageMessage, answer });
 }
 
 /** Whether an answer that did not come through `askSuite` may be read. Shows the errors that it reports. */

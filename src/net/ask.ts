@@ -1,5 +1,5 @@
 import { buildQueryString, dummyInt, plainAlert } from '../base/index.ts';
-import { expectNoRefusal, longestAddress } from '../contract/index.ts';
+import { longestAddress, readOutcome } from '../contract/index.ts';
 import { getHostUrl } from './address.ts';
 import type { Answer } from './failure.ts';
 import type { Method } from './plain.ts';
@@ -71,8 +71,8 @@ export const askSuite = async (question: SuiteQuestion): Promise<string> => (awa
  */
 export async function askForChange(question: SuiteQuestion): Promise<string> {
   // Some changes go out by GET, which is sent again after a lost answer if nothing else is said.
-  const answer = await askSuite({ isRepeatable: false, ...question });
-  const words = expectNoRefusal(answer);
+  const answer = await askSuite({ isRepeatable: false, isChange: true, ...question });
+  const words = readOutcome(answer);
   if (words) plainAlert(words);
   return answer;
 }

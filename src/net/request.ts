@@ -21,6 +21,11 @@ export interface RequestOptions extends Expectation, Omit<PlainOptions, 'body'> 
    * reference.
    */
   isRepeatable?: boolean;
+  /**
+   * The request changes something on the server. Without an answer, nobody knows whether it has: the failure's reason
+   * is then "unclear", and nothing is sent again by itself.
+   */
+  isChange?: boolean;
   /** Longest time to wait for an answer, in milliseconds. */
   patience?: number;
   /** A quiet request waits for the device's position too, if the suite wants one. All others always do. */
@@ -225,10 +230,11 @@ export class VeltoRequestBuilder {
     this.setBusy(false);
     if (answer) {
       throwIfRefused(answer, this.options, session);
-      throwIfFailed(answer, this.options.isPage);
+      throwIfFailed(answer, this.options);
       return answer;
     }
     if (limit.ending === 'caller') throw new SuiteFailure('network');
+    if (this.options.isChange && !wasOffline) throw new SuiteFailure('unclear', { words: true });
     // Only a request that was sent without a network has certainly not arrived.
     if (!isRepeatable && !wasOffline) throw new SuiteFailure('network', { words: unanswered.change });
     if (limit.ending === 'left') throw new SuiteFailure('network');

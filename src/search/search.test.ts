@@ -347,7 +347,7 @@ test('without a network the rows at hand are filtered, by what the server would 
   await userEvent.fill(page.getByLabelText('Value', { exact: true }), 'x');
   await press('Done');
   await vi.waitFor(() =>
-    expect(document.querySelector('.entryPopup [role=alert]')?.textContent).toContain('requires network connection'),
+    expect(document.querySelector('.entryPopup [role=alert]')?.textContent).toContain('The change may have arrived'),
   );
   await press('Cancel');
   screen.close();

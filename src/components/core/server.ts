@@ -1,5 +1,11 @@
 import { busyStack, whileBusy } from '../../base/index.ts';
-import { componentCopies, expectNoRefusal, type PageQuestion } from '../../contract/index.ts';
+import {
+  componentCopies,
+  expectNoRefusal,
+  readOutcome,
+  type PageQuestion,
+  type SuiteFailure,
+} from '../../contract/index.ts';
 import { page } from './page.ts';
 
 /** The error for an answer that cannot be read, also for one with status 200. */
@@ -56,8 +62,8 @@ export const throwIfRefused = (answer: object | null): void => void expectNoRefu
 export async function askForChange<Answer extends object>(
   question: PageQuestion,
 ): Promise<{ answer: Partial<Answer>; sentence: string }> {
-  const text = await page.askSuite({ quiet: true, ...question });
-  const sentence = expectNoRefusal(text);
+  const text = await page.askSuite({ quiet: true, isChange: true, ...question });
+  const sentence = readOutcome(text);
   return { answer: text.trim().startsWith('{') ? (JSON.parse(text) as Partial<Answer>) : {}, sentence };
 }
 
@@ -81,6 +87,11 @@ export async function whileSaving<Answer>(
   }
 }
 
-/** Whether a request has failed because the server was out of reach. Then an earlier copy may replace the answer. */
-export const isOutOfReach = (error: unknown): boolean =>
-  ['network', 'poor'].includes((error as { reason?: string } | null)?.reason ?? '');
+/**
+ * Whether a request has failed because the server was out of reach. Then an earlier copy may replace the answer, and a
+ * change that the server takes once can be sent again later.
+ */
+export function isOutOfReach(error: unknown): boolean {
+  const { reason, answer } = (error ?? {}) as Partial<SuiteFailure>;
+  return reason === 'network' || reason === 'poor' || (reason === 'unclear' && !answer);
+}

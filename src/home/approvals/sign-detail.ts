@@ -1,7 +1,7 @@
 import { exportToWindow, isWebPage, webPageMessage, type AppScreen } from '../../base/index.ts';
 import { expectContent, signServlet, type SignKind, type SigningRole, type InboxEntry } from '../../contract/index.ts';
 import { h, icon, keepFingersOff, ServedPage, VeltoAlertBox, Widget } from '../../kit/index.ts';
-import { askSuite, failureText, isOffline, SuiteFailure } from '../../net/index.ts';
+import { askSuite, failureText, SuiteFailure } from '../../net/index.ts';
 import { offerReview, type Review } from '../../objects/index.ts';
 import { failureNote, NavigationGrid, WallToWallPanel } from '../../widgets/index.ts';
 import { DecisionPopup, decisions, type Decision } from './decision-popup.ts';
@@ -191,23 +191,20 @@ export class VeltoSignDetail extends WallToWallPanel {
   private async send(entry: InboxEntry, kind: SignKind, { remarks, password }: Decision): Promise<string> {
     const next = this.inbox.findNext(entry);
     const { pastTense } = decisions[kind];
-    const wasOffline = isOffline();
     try {
       await this.inbox.sign(entry, kind, remarks, password);
       void this.showNext(next, drawOutcome(entry, kind), kind === 'S' ? 'approved' : 'rejected');
       return '';
     } catch (error) {
       // The decision may have arrived although its answer is lost.
-      const isLost = !wasOffline && error instanceof SuiteFailure && error.reason === 'network';
+      const isLost = error instanceof SuiteFailure && error.reason === 'unclear';
       const isGone = (isLost || hasAnswered(error)) && (await this.inbox.isGone(entry));
       const text = isLost
         ? failureText(error)
         : `Workflow error, ${entry.refId} could not be ${pastTense}.\n${failureText(error)}`;
       if (!isGone) return text;
-      // Half an answer does not tell either what has become of the decision.
-      const isUnclear = isLost || (error instanceof SuiteFailure && error.reason === 'answer');
       const unclear = [h('span', {}, `${entry.refId} no longer waits for you.`)];
-      void this.showNext(next, isUnclear ? unclear : [h('span', {}, text)], isUnclear ? 'unclear' : 'fault');
+      void this.showNext(next, isLost ? unclear : [h('span', {}, text)], isLost ? 'unclear' : 'fault');
       return '';
     }
   }

@@ -70,8 +70,8 @@ export async function sendChange(action: string, parameters: Parameters, servlet
     });
   } catch (error) {
     // There was a network when the change was sent, so that only the answer may be lost.
-    if (!isRepeatable || !(error instanceof SuiteFailure) || error.reason !== 'network' || error.isKnown) throw error;
+    if (!isRepeatable || !(error instanceof SuiteFailure) || error.reason !== 'unclear') throw error;
     const words = 'The server has not answered. Please check the network and try again: what has arrived counts once.';
-    throw new SuiteFailure('network', { words });
+    throw new SuiteFailure('unclear', { words });
   }
 }
