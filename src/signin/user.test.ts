@@ -4,6 +4,7 @@ import type { TestSuite } from '../../server/for-tests.ts';
 import { openScreen, VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { nativeShell } from '../bridges/index.ts';
 import { passwordDigest } from '../contract/index.ts';
+import { askSuite } from '../net/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
 import {
   listForOtherSites,
@@ -227,6 +228,30 @@ test('the user goes over to another application, or stays where he is', async ()
   await openScreen('changeApplication', application);
   expect(opened.mock.lastCall).toEqual(['explorer', 'Employee Self Service']);
   expect([...suite.sessions.values()].at(-1)).toMatchObject({ application: 'ESS', site: 'S001' });
+});
+
+test('after a lost answer, the next request finds the server at the site that the app shows', async () => {
+  await enter();
+  const session = () => [...suite.sessions.values()].at(-1)!;
+  const real = globalThis.fetch;
+  const lose = (what: string) =>
+    vi.spyOn(globalThis, 'fetch').mockImplementation(async (input, init) => {
+      const answer = await real(input, init);
+      if (String(input).includes(what)) throw new TypeError('The connection is lost.');
+      return answer;
+    });
+  const changes = [
+    ['SET_SELECTED_SITE_CODE', 'changeSite', { code: 'S002', description: 'North', profileId: '' }],
+    ['APPNAME=ESS', 'changeApplication', { name: 'ESS', description: '', group: 'HRM' }],
+  ] as const;
+  for (const [request, screen, choice] of changes) {
+    const broken = lose(request);
+    await expect(openScreen(screen, choice as never)).rejects.toThrow();
+    broken.mockRestore();
+    expect(session()).not.toMatchObject({ application: 'SFA', site: 'S001' });
+    await askSuite({ servlet: 'WelcomeMsgServlet', parameters: { action: 'GETDISPLAYDETAILS' } }).catch(() => {});
+    expect(session()).toMatchObject({ application: 'SFA', site: 'S001' });
+  }
 });
 
 test('another application or site takes no open work away without a question', async () => {

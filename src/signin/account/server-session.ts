@@ -25,6 +25,14 @@ export async function openSession(): Promise<boolean> {
     await forgetAnswer(account.userId);
   }
   if (refusalOf(answer) || hasQuestions(answer)) return false;
+  return confirmChoices();
+}
+
+/**
+ * Tells the server the application and the site that the app shows. Returns false if it refuses the site, so that the
+ * user has to sign in again.
+ */
+export async function confirmChoices(): Promise<boolean> {
   const choose = (choice: Parameters) => askWithoutSession(signInAddress('WebQXTAuthenticateServlet'), choice);
   await choose({ APPNAME: account.connection.selectedAppName, flag: 'N' });
   try {

@@ -16,7 +16,8 @@ import {
   type SiteEntry,
 } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
-import type { Parameters } from '../../net/index.ts';
+import { SuiteFailure, type Parameters } from '../../net/index.ts';
+import { waitForSession } from '../../net/signin/index.ts';
 import { listForOtherSites, moveToSite, type WaitingTransaction } from '../../offline/index.ts';
 import { lastSignIn } from '../../storage/index.ts';
 import { confirmLoss } from '../../widgets/index.ts';
@@ -26,6 +27,7 @@ import { keepAnswer } from '../account/stored-answers.ts';
 import { refusalOf } from '../account/refusals.ts';
 import { ask, orElse, readConfirmation, requestServer, siteChoice } from '../account/requests.ts';
 import type { SignInScreen } from '../forms/ask-on-screen.ts';
+import { confirmChoices } from '../account/server-session.ts';
 import { chooseApplication, chooseSite, descriptionOf } from '../forms/choices.ts';
 import { beginSession, openStartScreen, proceedAfterAuthentication } from './start-panel.ts';
 
@@ -51,6 +53,7 @@ export async function changeApplication(application: ApplicationEntry): Promise<
       await processUserData(application, false);
     } catch (error) {
       Object.assign(VeltoConstants, { conApplNm, applicationGroup, applicationDescription });
+      keepChoices(error);
       throw error;
     }
     return restartSession();
@@ -68,10 +71,20 @@ export async function changeSite(site: SiteEntry): Promise<AppScreen> {
       await setSelectedSiteInfo(site, waiting);
     } catch (error) {
       Object.assign(account.connection, connection);
+      keepChoices(error);
       throw error;
     }
     return restartSession();
   });
+}
+
+/**
+ * Has the server told the choices that the app goes on showing, before any other request. Without an answer, it may
+ * have taken the new one, and the next order would belong to another site.
+ */
+function keepChoices(error: unknown): void {
+  const isRefused = error instanceof SuiteFailure && error.reason === 'errors';
+  if (!isRefused) waitForSession(confirmChoices);
 }
 
 /** Begins a new session with the changed connection. */

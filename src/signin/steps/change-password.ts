@@ -2,6 +2,7 @@ import { checkNull, equalsIgnoreCase, messageOf, VeltoConstants, whileBusy, writ
 import { nativeShell } from '../../bridges/index.ts';
 import { passwordDigest, type PasswordVerdict } from '../../contract/index.ts';
 import { h, VeltoAlertBox } from '../../kit/index.ts';
+import { isOffline, SuiteFailure } from '../../net/index.ts';
 import { account, SignInRefused } from '../account/account.ts';
 import { keptPasswordName, readConnections } from '../account/connections.ts';
 import { moveAnswers } from '../account/stored-answers.ts';
@@ -20,6 +21,14 @@ const refusals: Record<Exclude<PasswordVerdict, 'UPDATED'>, string> = {
     'The password must contain at least one uppercase character, lowercase character, special character and a digit.',
 };
 
+/** Adds that the new password may count already, if the answer is lost after the request was sent. */
+function tellUnclear(error: unknown): never {
+  if (!(error instanceof SuiteFailure) || !['network', 'answer', 'unclear'].includes(error.reason) || isOffline())
+    throw error;
+  const words = 'The server has not answered. Your new password may count already: please sign in with it next time.';
+  throw new SuiteFailure('unclear', { words });
+}
+
 /** Sets a new password on the server. Throws if the server refuses it. */
 async function setPassword(userId: string, password: string, oldPassword: string): Promise<void> {
   const data = {
@@ -29,7 +38,7 @@ async function setPassword(userId: string, password: string, oldPassword: string
     newPwdSHA256: passwordDigest(password),
     ...(oldPassword && { oldPwdSHA256: passwordDigest(oldPassword) }),
   };
-  const answer = checkNull(await whileBusy(() => authenticate(data), 'Updating password'));
+  const answer = checkNull(await whileBusy(() => authenticate(data), 'Updating password').catch(tellUnclear));
   const verdict = answer.toUpperCase() as PasswordVerdict;
   if (verdict !== 'UPDATED') throw new SignInRefused(refusals[verdict] ?? ` Server response [${answer}]`);
 }
