@@ -106,7 +106,7 @@ function saveGroup(call: SessionCall): Reply {
   const { code } = session.user;
   const { texts: details, added, removed } = readDetails(get('GROUP_DETAILS'));
   const isNew = get('action') === 'CREATE_GROUP';
-  const key = `${code}/${get('randomStr')}`;
+  const key = `${code}/${get('randomStr') || get('attachments')}`;
   let group = findGroup(call, isNew ? (social.idsByReference.get(key) ?? '') : get('GROUP_ID'));
   if (!isNew && !group) return refuse('You do not belong to this group.');
   // A member leaves a group by a request that takes out only himself.
@@ -239,7 +239,7 @@ function share(call: SessionCall): Reply {
   const entities = readRecipients(get('groupSet')).map((text) => entityOf(call, text));
   if (!entities.length) return refuse('Nobody is chosen.');
   const { idsByReference, sent } = socialOf(company);
-  const reference = `${session.user.code}/${get('attachments')}`;
+  const reference = `${session.user.code}/${get('randomStr')}`;
   // Posts that an earlier request with this reference has made: post ids by group or user.
   const earlier = new Map(
     (idsByReference.get(reference) ?? '').split(',').map((entry) => entry.split('~') as [string, string]),
@@ -270,7 +270,7 @@ function share(call: SessionCall): Reply {
       POST_DESCR: get('postData'),
       toList: entities.map(({ name }) => name).join(', '),
     });
-  if (get('attachments')) idsByReference.set(reference, ids.join());
+  if (get('randomStr') || get('attachments')) idsByReference.set(reference, ids.join());
   return 'Success';
 }
 

@@ -220,6 +220,9 @@ export function readErrors(text: string, isFile = false): ServerError[] {
 export const reportsErrors = (text: string, isFile = false): boolean =>
   readErrors(text, isFile).length > 0 || onlyEmptyList.test(text);
 
+/** Whether an answer consists of an empty list of errors. To a check, that says that nothing is wrong. */
+export const hasNoErrors = (text: string): boolean => onlyEmptyList.test(text);
+
 /** Returns the warnings of an answer that reports nothing worse: the user may decide to go on. Otherwise empty. */
 export function readWarnings(text: string): ServerError[] {
   const errors = readErrors(text);

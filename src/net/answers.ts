@@ -2,6 +2,7 @@ import { isWebPage, plainAlert, VeltoGlobal, webPageMessage } from '../base/inde
 import {
   errorsForUser,
   errorWords,
+  hasNoErrors,
   readErrors,
   readWarnings,
   reportsErrors,
@@ -64,6 +65,8 @@ export interface Expectation {
   handleError?: HandleError;
   /** An answer that reports nothing worse than warnings is returned: `readWarnings` tells them. */
   acceptsWarnings?: boolean;
+  /** The request checks something: an empty list of errors says that nothing is wrong. */
+  isCheck?: boolean;
   /** The request asks for a web page. */
   isPage?: boolean;
   /** The request changes something on the server. */
@@ -84,13 +87,13 @@ function throwSessionEnd(answer: Answer, requestSession: number): never {
 /** Throws if the server has ended the session, or refuses the request. The user has been told, unless `quiet`. */
 export function throwIfRefused(
   answer: Answer,
-  { quiet, handleError, acceptsWarnings }: Expectation = {},
+  { quiet, handleError, acceptsWarnings, isCheck }: Expectation = {},
   requestSession: number = currentSession(),
 ): void {
   const { text } = answer;
   const isFile = answer.file !== undefined;
   if (tellsSessionEnd(text, isFile)) throwSessionEnd(answer, requestSession);
-  if (!reportsErrors(text, isFile)) return;
+  if (!reportsErrors(text, isFile) || (isCheck && hasNoErrors(text))) return;
   if (acceptsWarnings && readWarnings(text).length) return;
   if (!quiet) {
     showServerErrors(text, handleError);

@@ -12,6 +12,7 @@ test.each([
   ['both values', '<a> - <b>', { a: '1', b: '2' }, '1|2'],
   ['the first is missing', '<a> - <b> - <c>', { b: '2', c: '3' }, '2|3'],
   ['one between others', '{a} · {b} · {c} · {d}', { a: '1', c: '-3', d: '4' }, '1|-3 · 4'],
+  ['two columns of a key', '<a>/<b> - <c>', { a: '1', b: '2', c: '3' }, '1/2|3'],
   ['parted by a mark alone', '{a}/{b}', { a: '1' }, '1|'],
   ['a label goes with its value', '<a> - Qty: <b> pcs - <c>', { a: '1', c: '3' }, '1|3'],
   ['pictures stand before the last mark', '<x>@img<y>@img<a>', { a: '1' }, '1|'],

@@ -31,7 +31,11 @@ function compileText(template: string): Fill {
       if (index % 2 && value) hasValue = true;
       return value;
     });
-    return hasValue ? filled.join('') : '';
+    if (!hasValue) return '';
+    // A slash beside a missing column joins nothing.
+    return filled.every((part, index) => !(index % 2) || part)
+      ? filled.join('')
+      : filled.join('').replace(/^\/|\/$/g, '');
   };
 }
 
@@ -57,8 +61,11 @@ interface Piece {
 }
 
 const call = 'javascript:[^)]*\\)';
-/** Punctuation before a blank or a column separates two values; inside a word it is part of the word. */
-const separator = '\\s*[-–—·•;,/|]+(?:\\s+|(?=\\{))';
+/**
+ * Punctuation before a blank or a column separates two values; inside a word it is part of the word. A slash without a
+ * blank joins the columns of a key.
+ */
+const separator = '(?:\\s*[-–—·•;,/|]+\\s+|\\s*[-–—·•;,|]+(?=\\{)|\\s+/+(?=\\{))';
 const partsOf = { text: new RegExp(`(${call}|${separator})`), markup: new RegExp(`(${call}|<[^<>]*>|${separator})`) };
 const lineEnd = /^<\/?(?:br|p|div|hr|li|tr|td|h\d|html)\b/i;
 

@@ -130,7 +130,7 @@ test('rows come page by page, and only those near the screen have elements', asy
   await scrollToEnd(screen, 'SO-1001');
   expect(elements().length).toBeLessThan(30);
   // The 140 orders fill seven pages: an eighth one is empty.
-  await vi.waitFor(() => expect(screen.content.element.innerText).toContain('No data to display'));
+  await vi.waitFor(() => expect(screen.content.element.innerText).toContain('No more records'));
   expect(countRequests(data)).toBe(8);
   screen.close();
 });

@@ -294,7 +294,7 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
         ),
       );
     } else if (this.isFiltered) parts.push(this.drawFiltered());
-    else if (endsEmpty) parts.push(h('div', { class: 'allDataLoadedPanel' }, noData));
+    else if (endsEmpty) parts.push(h('div', { class: 'allDataLoadedPanel' }, 'No more records'));
     this.listEnd.replaceChildren(...parts);
   }
 

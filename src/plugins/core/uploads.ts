@@ -51,9 +51,13 @@ export function findNewDocument(answer: string): DocumentEntry | null {
   }
 }
 
+/** Message for an upload that the server has answered by nothing. */
+export const unconfirmedUpload =
+  'The server has not said whether the file has arrived. Please look before you add it again.';
+
 /** Reads the new document from the answer to an upload. Throws if the answer contains none. */
 export function readNewDocument(answer: string): DocumentEntry {
   const document = findNewDocument(answer);
-  if (!document) throw new Error('Doc id is null.');
+  if (!document) throw new Error(answer.trim() ? 'Doc id is null.' : unconfirmedUpload);
   return document;
 }

@@ -14,6 +14,7 @@ import {
   PickedFile,
   readDataUrl,
   throwIfServerError,
+  unconfirmedUpload,
   uploadIdOf,
   wrapFile,
   type DoneEvent,
@@ -167,7 +168,7 @@ export class AddTask {
   private async findAdded({ name, docId }: PickedFile, answer: string): Promise<DocumentEntry> {
     const document = findNewDocument(answer) ?? (await this.documents.findUnlisted(name));
     if (document) return document;
-    if (!docId) throw new Error('Doc id is null.');
+    if (!docId) throw new Error(answer.trim() ? 'Doc id is null.' : unconfirmedUpload);
     // A document of the library keeps its id, so the suite need not name it.
     const sentence = expectNoRefusal(answer);
     if (sentence) void VeltoAlertBox.getInstance().showAlert(sentence);

@@ -1,6 +1,7 @@
 import { Events, getRandomNumber, messageOf, plainAlert, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
 import {
   expectNoRefusal,
+  hasNoErrors,
   readReportArguments,
   readAnsweredTransaction,
   writeReportHeader,
@@ -183,12 +184,14 @@ export class VeltoReportBuilder implements FieldHost {
       return isField;
     };
     const parameters = { ...this.parametersOf(action), DETAIL_DOM: this.buildRequestParamOfPophelp() };
-    return askSuite({ servlet: reportServlet, method: 'POST', parameters, handleError, isRepeatable: true });
+    const isCheck = action === 'VALIDATE_DATA';
+    return askSuite({ servlet: reportServlet, method: 'POST', parameters, handleError, isRepeatable: true, isCheck });
   }
 
   /** Returns the server's decision on whether the user may print a report with these arguments. */
   async getPrintStatus(): Promise<PrintStatus> {
-    const words = expectNoRefusal(await this.ask('VALIDATE_DATA'));
+    const verdict = await this.ask('VALIDATE_DATA');
+    const words = hasNoErrors(verdict) ? '' : expectNoRefusal(verdict);
     if (words) plainAlert(words);
     return (await this.ask('GET_PRINT_STATUS')).trim() as PrintStatus;
   }

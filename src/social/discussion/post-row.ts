@@ -34,6 +34,10 @@ export function viewAttachmentPanel({ postId, groupId }: CollabPost, group?: Vel
 
 /** Comments that are asked for if a post comes without them. */
 const firstComments = 2;
+/**
+ * Milliseconds for which they count as new: a list shows the device's copy first, and again with the server's answer.
+ */
+const renewalTime = 5000;
 
 /** One post with its reactions and comments. */
 export class PostRow extends Panel {
@@ -42,6 +46,8 @@ export class PostRow extends Panel {
   private readonly documents = new Slot(h('div'));
   private readonly message = h('p', { class: 'post-message', dir: 'auto' });
   private shownPost: CollabPost | null = null;
+  /** Time at which missing parts were loaded last. */
+  private loadedAt = 0;
   /** Asks for what the post lacks, as soon as it comes into view. */
   private readonly view = new IntersectionObserver(
     (entries) => entries.at(-1)!.isIntersecting && void this.loadMissing(),
@@ -85,7 +91,8 @@ export class PostRow extends Panel {
     if (post.reactions) this.reactions.setReactions(post.reactions);
     if (post.comments) this.comments.addComments(post.comments);
     this.view.disconnect();
-    if ((!post.reactions || !post.comments) && !post.isDeleted) this.view.observe(this.element);
+    const isMissing = !post.reactions || !post.comments;
+    if (isMissing && !post.isDeleted && Date.now() - this.loadedAt > renewalTime) this.view.observe(this.element);
     this.element.classList.toggle('feedDisableDiv', post.isDeleted);
     this.element.inert = post.isDeleted;
     if (post.isDeleted) this.element.ariaLabel = `Deleted post of ${post.ownerName}`;
@@ -94,6 +101,7 @@ export class PostRow extends Panel {
   /** Loads reactions and comments that the post came without. A failure leaves the post as it is. */
   private async loadMissing(): Promise<void> {
     this.view.disconnect();
+    this.loadedAt = Date.now();
     const post = this.shownPost!;
     const loads = [!post.reactions && this.reactions.load(), !post.comments && this.comments.load(firstComments)];
     for (const { reason } of (await Promise.allSettled(loads)) as Partial<PromiseRejectedResult>[])

@@ -141,7 +141,8 @@ class SharePopup extends SizedPopup {
       postOwnerName: '',
       noOfAttachment: CONTENTS.length,
       DocIds: CONTENTS.map(({ ID }) => ID).join(','),
-      attachments: ATTACHMENTS || this.reference,
+      attachments: ATTACHMENTS,
+      randomStr: this.reference,
       Menu: MY_SPACE,
     };
   }

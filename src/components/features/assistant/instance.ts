@@ -152,6 +152,7 @@ export class AssistantInstance {
     const record = this.requestMap.get(identity);
     record?.setWaiting(false);
     record?.setTemplateResponse(response);
+    if (!record?.response.length) record?.setTemplateResponse({ response: 'There is no answer to this.' });
     this.events.emit('end', undefined);
     if (this.hasKeyboard) this.events.emit('focus', '');
   }
