@@ -1,4 +1,5 @@
 import type { PlaceTimeEntity } from './my-places.ts';
+import { completeRecord } from './records.ts';
 
 /**
  * Appointments with doctors. Settled: the suite answers below `appointmentsPath`.
@@ -156,6 +157,23 @@ export interface DoctorDetails {
   contact: DoctorContact;
   visits?: DoctorVisits;
 }
+/** Completes what the server has sent. */
+export const readDoctorDetails = ({ contact, visits }: DoctorDetails): DoctorDetails => ({
+  contact: completeRecord({ SC_NAME: '', EMAIL_ID: '', MOBILE_NO: '' }, contact),
+  ...(visits && {
+    visits: { ...visits, ...completeRecord({ ...blankVisits, visitDays: [0] }, visits) },
+  }),
+});
+const blankVisits = {
+  state: '',
+  city: '',
+  localityCode: '',
+  visitPlace: '',
+  visitPlaceAddress: '',
+  fromTime: '',
+  toTime: '',
+};
+
 /** How patients reach a doctor. */
 export interface DoctorContact {
   SC_NAME: string;

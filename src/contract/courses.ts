@@ -1,3 +1,5 @@
+import { completeRecord } from './records.ts';
+
 /**
  * Courses that the user takes.
  *
@@ -99,15 +101,36 @@ export interface CourseContent {
 }
 
 /** Reads the content of a course. Members that the answer lacks become empty. */
-export const readCourseContent = (course: Partial<CourseContent>): CourseContent => ({
-  ...course,
-  result: course.result ?? '',
-  videoList: course.videoList ?? [],
-  lastDocId: course.lastDocId ?? '',
-  categoryDesc: course.categoryDesc ?? '',
-  questionList: course.questionList ?? [],
-  rating: { rate: 0, own: 0, overallRatings: [], remarks: [], ...course.rating },
-});
+export const readCourseContent = (course: Partial<CourseContent>): CourseContent =>
+  completeRecord(
+    {
+      result: '',
+      videoList: [
+        {
+          docId: '',
+          docName: '',
+          title: '',
+          fileType: '',
+          imagePath: '',
+          mayDownload: false,
+          time: { total: 0, position: 0 },
+        },
+      ],
+      lastDocId: '',
+      categoryDesc: '',
+      questionList: [{ questionId: '', question: '', answMetadata: [{ answerId: '', text: '' }] }],
+      rating: blankRating,
+    },
+    course,
+  );
+const blankRating: CourseRating = {
+  rate: 0,
+  own: 0,
+  overallRatings: [0],
+  remarks: [{ userName: '', rate: 0, text: '' }],
+};
+/** Reads the rating of a course. */
+export const readCourseRating = (rating: Partial<CourseRating>): CourseRating => completeRecord(blankRating, rating);
 
 export interface CourseProgress {
   courseId: string;

@@ -1,3 +1,4 @@
+import { completeRecord } from './records.ts';
 import type { DashboardRow, TableColumn } from './component-dashboards.ts';
 
 /**
@@ -43,6 +44,22 @@ export interface PlanDefaults extends Omit<TerritoryEntry, 'planning_status'> {
   /** Territories whose plans the user may open, his own first. `planning_status` is that of the period asked for. */
   subordinates: TerritoryEntry[];
 }
+
+const blankTerritory: TerritoryEntry = {
+  pos_code_descr: '',
+  stan_code: '',
+  pos_code: '',
+  is_mgr: '',
+  sales_pers: '',
+  sp_name: '',
+  planning_status: '',
+};
+/** Completes values that the server may leave out where they are empty. */
+export const readPlanDefaults = (answer: Partial<PlanDefaults>): PlanDefaults =>
+  completeRecord(
+    { ...blankTerritory, prd_code: '', prd_code_descr: '', is_approver: '', subordinates: [blankTerritory] },
+    answer,
+  );
 
 /** First values of the form for the stock of a party. */
 export interface StockDefaults {

@@ -27,3 +27,26 @@ export const parseRecords = (json: string, numbers: readonly string[]): unknown 
     if (typeof value === 'boolean' || (typeof value === 'object' && value !== null)) return value;
     return numbers.includes(name) ? Number(value) || 0 : String(value ?? '');
   });
+
+/** The members of a record that JSON may lack or write otherwise, each with the value that stands for nothing. */
+type Blank = string | number | boolean | object;
+
+/**
+ * Completes a value of JSON by a blank one, whose members say what each is: a text, a number, a yes or no, a record, or
+ * a list with the blank of its entries. Members that are missing or null become blank, numbers become texts and texts
+ * numbers, and a single record becomes a list. Members that the blank lacks stay as they are.
+ */
+export function completeRecord<Value extends Blank>(blank: Value, value: unknown): Value {
+  if (Array.isArray(blank)) {
+    const entries: unknown[] = value === null || value === undefined || value === '' ? [] : [value].flat();
+    return (blank.length ? entries.map((entry) => completeRecord(blank[0] as Blank, entry)) : entries) as Value & Blank;
+  }
+  if (typeof blank === 'object') {
+    const record = (typeof value === 'object' && !Array.isArray(value) ? (value ?? {}) : {}) as Record<string, unknown>;
+    const members = Object.entries(blank).map(([name, empty]) => [name, completeRecord(empty as Blank, record[name])]);
+    return { ...record, ...(Object.fromEntries(members) as object) } as Value;
+  }
+  if (typeof blank === 'number') return (Number(value) || 0) as Value;
+  if (typeof blank === 'boolean') return (value === true || /^(true|y|yes|1)$/i.test(String(value))) as Value;
+  return (typeof value === 'object' ? '' : String(value ?? '')) as Value;
+}

@@ -50,8 +50,10 @@ export class MapService {
     return (await this.ask<{ height: number }>('height', 'at', writeCoordinates(position))).height;
   }
 
-  findWay(positions: readonly Position[]): Promise<Way> {
-    return this.ask('way', 'at', positions.map(writeCoordinates).join('~'));
+  async findWay(positions: readonly Position[]): Promise<Way> {
+    const way = await this.ask<Way>('way', 'at', positions.map(writeCoordinates).join('~'));
+    // The service may write figures as texts.
+    return { ...way, metres: way.metres.map(Number) };
   }
 }
 

@@ -1,5 +1,5 @@
 import { messageOf } from '../../base/index.ts';
-import { blankDocument, type LibraryEntry } from '../../contract/index.ts';
+import { blankDocument, completeRecord, type LibraryEntry } from '../../contract/index.ts';
 import { h, Panel } from '../../kit/index.ts';
 import { commonIcon } from '../../styles/icons/index.ts';
 import { contentTypeOfName, extensionOf, PickedFile, type ContentType } from '../core/index.ts';
@@ -47,9 +47,9 @@ export class ContentLibraryPlugin extends Panel implements PopupPage {
     try {
       const isOnlyModels = this.types.length > 0 && this.types.every((type) => type === 'AR_OBJECT');
       const parameters = { FILE_TYPES: isOnlyModels ? ArObjectPlugin.typeList : '' };
-      const answer = JSON.parse(await this.documents.askForData('LIBRARY_DOCUMENTS', parameters)) as LibraryEntry[];
-      if (!Array.isArray(answer)) throw new Error('The server has sent no documents.');
-      this.entries = answer;
+      const answer = JSON.parse(await this.documents.askForData('LIBRARY_DOCUMENTS', parameters)) as unknown;
+      if (typeof answer !== 'object') throw new Error('The server has sent no documents.');
+      this.entries = completeRecord([{ name: '', desc: '', size: 0, docId: '' }], answer);
       this.draw();
     } catch (error) {
       const words = error instanceof SyntaxError ? 'The answer of the server cannot be read.' : messageOf(error);

@@ -7,7 +7,9 @@ import {
   expectNoRefusal,
   isInvalidDocument,
   readDeletion,
+  readDocumentConfiguration,
   readDocuments,
+  readFileRestrictions,
   recordPicture,
   SuiteFailure,
   viewerServlet,
@@ -243,7 +245,7 @@ export class RecordDocuments {
     const askList = () => this.askForData('DOCUMENT_GET_DATA');
     const askTypes = () => this.askOnce('GET_ATT_CONFIG_DATA', { checkObjName: 'false' });
     const askLimits = () => this.askOnce('FILE_RESTRICTION_DATA');
-    const readLimits = (text: string) => readWhole(text, (json) => JSON.parse(json) as FileRestrictions);
+    const readLimits = (text: string) => readWhole(text, readFileRestrictions);
     let typesError: unknown = null;
     let listFailure: unknown = null;
     const noteFailure = (error: unknown) => {
@@ -522,7 +524,7 @@ export class RecordDocuments {
 }
 
 function readConfiguration(text: string): DocumentConfiguration {
-  const configuration = readWhole(text, (json) => JSON.parse(json) as DocumentConfiguration);
+  const configuration = readWhole(text, readDocumentConfiguration);
   if (configuration.EXCEPTION)
     throw new Error(`Exception while requesting attachments data : ${messageOf(configuration.EXCEPTION)}`);
   return configuration;

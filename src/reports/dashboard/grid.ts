@@ -1,4 +1,4 @@
-import type { ReportComponent, ReportRow, ValueColumn } from '../../contract/index.ts';
+import type { Cell, ReportComponent, ReportRow, ValueColumn } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
 import { keepFiguresWhole } from '../../media/index.ts';
 import { compareCells, decimalsIn, numberOf, formatCell, textOf } from '../data/cells.ts';
@@ -9,10 +9,15 @@ import type { ReportTile } from './tile.ts';
 const isRightAligned = (rows: readonly ReportRow[], { column, align }: ValueColumn): boolean =>
   align ? align === 'right' : typeof rows[0]?.[column] === 'number';
 
+/** A cell as its column shows it. In columns at the right, the server may write numbers as texts. */
+const cellOf = (row: ReportRow, { column, align }: ValueColumn): Cell | undefined =>
+  align === 'right' ? (numberOf(row[column]) ?? row[column]) : row[column];
+const cellsOf = (rows: readonly ReportRow[], value: ValueColumn) => rows.map((row) => cellOf(row, value));
+
 /** How a plain table shows a column. The server may send its numbers as texts. */
 const formatOf = (rows: readonly ReportRow[], value: ValueColumn) => ({
   isNumber: value.align ? value.align === 'right' : numberOf(rows[0]?.[value.column]) !== null,
-  decimals: decimalsIn(rows, value.column),
+  decimals: decimalsIn(cellsOf(rows, value)),
 });
 
 /** A table whose rows are sorted by a press on a column's head. */
@@ -51,7 +56,7 @@ export class CustomGrid implements TileBody {
 
   draw(rows: readonly ReportRow[]): void {
     this.rows = rows;
-    this.decimals = this.columns.map(({ column }) => decimalsIn(rows, column));
+    this.decimals = this.columns.map((column) => decimalsIn(cellsOf(rows, column)));
     for (const [at, head] of this.heads.entries())
       head.classList.toggle('report-number', isRightAligned(rows, this.columns[at]!));
     this.sort();
@@ -77,7 +82,7 @@ export class CustomGrid implements TileBody {
   private drawRow(row: ReportRow): HTMLTableRowElement {
     const { component, host } = this.tile;
     const cells = this.columns.map((column, at) => {
-      const text = formatCell(row[column.column], this.decimals[at]);
+      const text = formatCell(cellOf(row, column), this.decimals[at]);
       const press =
         column.column === component.person
           ? () => host.showPerson(textOf(row[column.column]))
@@ -126,11 +131,11 @@ export function creatFlxTbl(
   portions.start(body, rows.length, (index) => {
     const row = rows[index]!;
     let isSum = false;
-    const cells = values.map(({ column }, at) => {
+    const cells = values.map((value, at) => {
       const { isNumber, decimals } = formats[at]!;
-      isSum ||= textOf(row[column]).includes(sumMarker);
+      isSum ||= textOf(row[value.column]).includes(sumMarker);
       const style = `FlexTable-${isSum ? 'LblCell' : 'Even-Cell'}-${isNumber ? 'Right' : 'Left'}`;
-      return h('td', { class: style }, formatCell(row[column], decimals));
+      return h('td', { class: style }, formatCell(cellOf(row, value), decimals));
     });
     return h('tr', {}, ...cells);
   });

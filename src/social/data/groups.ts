@@ -1,5 +1,6 @@
 import { checkNull, VeltoConstants } from '../../base/index.ts';
 import {
+  completeRecord,
   groupServlet,
   writeGroupDetails,
   type Entity,
@@ -9,10 +10,24 @@ import {
 import { sendChange, cachedList, listOf } from './ask.ts';
 import { newReference } from './discussion.ts';
 
+const blankGroup: VeltoCollabDataWrapper = {
+  groupId: '',
+  groupName: '',
+  description: '',
+  imageDocId: '',
+  groupOwner: '',
+  groupModerator: '',
+  isAttachMandatory: 'N',
+  isAutoDownload: 'N',
+  postAllowTo: '',
+  isApprove: 'N',
+  groupStatus: 'Active',
+};
+
 /** The groups that the user belongs to. */
 export const listGroups = () =>
   cachedList('COLLAB_GROUPS', groupServlet, {}, ({ GROUPS }: { GROUPS?: VeltoCollabDataWrapper[] }) =>
-    listOf(GROUPS).map((group) => ({ ...group, description: checkNull(group.description) })),
+    completeRecord([blankGroup], GROUPS),
   );
 
 export const askMembers = (groupId: string): Promise<readonly GroupMember[]> => {

@@ -1,4 +1,4 @@
-import { debugLog, equalsIgnoreCase, getDefaultDisplayName, messageOf } from '../../base/index.ts';
+import { checkNull, debugLog, equalsIgnoreCase, getDefaultDisplayName, messageOf } from '../../base/index.ts';
 import { h } from '../../kit/index.ts';
 import { InputField, type FieldSettings } from './field.ts';
 
@@ -52,7 +52,8 @@ export class VeltoCustomWidgetPanel extends InputField<HTMLDivElement> {
 
   protected override show(value: string): void {
     try {
-      this.data = JSON.parse(value.trim() || defaultValue) as Record<string, string>;
+      const data = JSON.parse(value.trim() || defaultValue) as Record<string, unknown>;
+      this.data = Object.fromEntries(Object.entries(data).map(([name, text]) => [name, checkNull(text)]));
       this.columns = readColumns(this.data);
     } catch (error) {
       debugLog(`No table in the value: ${messageOf(error)}`);

@@ -1,5 +1,11 @@
 import { Injectable } from '@angular/core';
-import { doctorPaths, type DoctorDetails, type Locality, type StateEntry } from '../../../contract/index.ts';
+import {
+  doctorPaths,
+  readDoctorDetails,
+  type DoctorDetails,
+  type Locality,
+  type StateEntry,
+} from '../../../contract/index.ts';
 import { page } from '../../core/page.ts';
 import { askForJson, unreadable } from '../../core/server.ts';
 import { alertMessage, askForList, sendChange } from './doctor-service.ts';
@@ -12,7 +18,7 @@ export class DoctorFormService {
   async getDoctorDetails(): Promise<DoctorDetails> {
     const answer = await askForJson<DoctorDetails | null>({ servlet: this.addressOf(doctorPaths.details) });
     if (!answer?.contact) throw unreadable();
-    return answer;
+    return readDoctorDetails(answer);
   }
   getlocalityList(): Promise<Locality[]> {
     return askForList(this.addressOf(doctorPaths.localities));

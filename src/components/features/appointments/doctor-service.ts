@@ -15,8 +15,9 @@ import { askForChange, askForJson, unreadable, whileSaving } from '../../core/se
 /** Asks the server for a list. Rejects if the answer is something else. */
 export async function askForList<Row>(servlet: string, parameters?: Record<string, string>): Promise<Row[]> {
   const answer = await askForJson<Row[] | null>({ servlet, parameters });
-  if (!Array.isArray(answer)) throw unreadable();
-  return answer;
+  if (!answer || typeof answer !== 'object') throw unreadable();
+  // The suite may write a single record without a list.
+  return [answer].flat() as Row[];
 }
 
 /** Sends a change while the page waits. Rejects with the server's reason if it refuses. */

@@ -4,6 +4,7 @@ import {
   componentCopies,
   coursesPath,
   readCourseContent,
+  readCourseRating,
   type CourseContent,
   type CourseProgress,
   type CourseRating,
@@ -141,6 +142,7 @@ export class CourseApiService {
   }
 
   async rate(courseId: string, rate: number): Promise<CourseRating | undefined> {
-    return (await this.sendResult('rating', { courseId, rate })).rating;
+    const { rating } = await this.sendResult('rating', { courseId, rate });
+    return rating && readCourseRating(rating);
   }
 }

@@ -6,6 +6,7 @@ import {
   parseRecords,
   planningServlet,
   planObject,
+  readPlanDefaults,
   stockObject,
   type PlanDefaults,
   type PlanStatus,
@@ -95,7 +96,7 @@ export class StockSellService {
 
   /** The user's territory and role, and the plans of a month that he may open. */
   planDefault = (prd_code = ''): Promise<PlanDefaults> =>
-    this.askForCodes('ITEM_DEFAULT', planObject, { PRD_CODE: prd_code });
+    this.askForCodes<PlanDefaults>('ITEM_DEFAULT', planObject, { PRD_CODE: prd_code }).then(readPlanDefaults);
 
   /** Values that depend on a chosen one. */
   itemChange = (object: FormObject, field: string, value: string, extra: string): Promise<Record<string, string>> =>
