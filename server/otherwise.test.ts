@@ -6,6 +6,7 @@ import {
   notificationServlet,
   parseRecords,
   passwordDigest,
+  readAnsweredTransaction,
   readApplicationGroups,
   readCalendar,
   readCalendarActions,
@@ -53,8 +54,10 @@ const general = 'WEBQXTRIARequestHandlerServlet';
 const wizard = 'RIAWizardHandlerServlet';
 
 /** Text of an answer as the page reads it: without a byte order mark. */
-const textOf = ({ body }: SuiteAnswer) =>
-  new TextDecoder().decode(typeof body === 'string' ? new TextEncoder().encode(body) : body);
+const textOf = ({ body, type }: SuiteAnswer) =>
+  new TextDecoder(type.includes('8859') ? 'latin1' : 'utf-8').decode(
+    typeof body === 'string' ? new TextEncoder().encode(body) : body,
+  );
 
 const orders = 'OBJ_NAME=sales_order';
 
@@ -106,7 +109,10 @@ test.each<[servlet: string, parameters: string, read: (text: string) => unknown]
   const other = textOf(writeOtherwise(answer));
   expect(readErrors(plain)).toEqual([]);
   expect(other).not.toBe(plain);
-  expect(read(other)).toEqual(read(plain));
+  // The name of a look-up's field counts in any letter case.
+  const written = (text: string) =>
+    JSON.stringify(read(text)).replace(/(?<="fieldName":)"\w+"/g, (name) => name.toLowerCase());
+  expect(JSON.parse(written(other))).toEqual(JSON.parse(written(plain)));
 });
 
 const rewritten = (body: string) => textOf(writeOtherwise({ status: 200, type: 'text/plain; charset=utf-8', body }));
@@ -132,7 +138,7 @@ test('values and columns stay as they are', () => {
   });
   expect(parseRecords(rewritten(json), ['AMOUNT'])).toMatchObject(JSON.parse(json) as object);
   const xml = `<Root><Detail1 dbID="it's &quot;1&quot;"><a><![CDATA[ <b> & ]]></a><c></c></Detail1></Root>`;
-  expect(readTransaction(rewritten(xml)).rows).toEqual(readTransaction(xml).rows);
+  expect(readAnsweredTransaction(rewritten(xml)).rows).toEqual(readAnsweredTransaction(xml).rows);
 });
 
 test('errors are written otherwise, too', () => {

@@ -6,11 +6,13 @@ import type { SuiteAnswer } from './suite.ts';
  * the suite's real server may do. The app has to understand both.
  *
  * - XML: single quotes, attributes in alphabetical order, further ones and a further element, comments, indentation,
- *   escaped texts in place of CDATA sections, no empty attributes.
+ *   escaped texts in place of CDATA sections, no empty attributes. Some empty columns hold the word `null`.
  * - JSON: further members, indentation, numbers as texts and texts as numbers, null in place of empty texts. A list may
  *   become an object with numbered members.
- * - Parts that the suite may leave out are missing.
- * - Both begin with a byte order mark and have Windows line ends.
+ * - Parts that the suite may leave out are missing, and so are some empty texts and lists. A single record may stand
+ *   without its list.
+ * - Both begin with a byte order mark and have Windows line ends. Texts whose letters ISO-8859-1 has are in that
+ *   encoding, without the mark.
  *
  * Values stay as they are: "0071" never becomes 71, and spaces in a text are kept. A record gets no further columns,
  * and their order stays. Pages, scripts, pictures and plain words are not changed.
@@ -18,7 +20,14 @@ import type { SuiteAnswer } from './suite.ts';
 export function writeOtherwise(answer: SuiteAnswer): SuiteAnswer {
   const { body, type } = answer;
   if (typeof body !== 'string' || !/^(text\/(xml|plain)|application\/json)\b/.test(type)) return answer;
-  return { ...answer, body: rewrite(body) };
+  const written = rewrite(body);
+  const letters = written.replace(byteOrderMark, '');
+  // Without a letter beyond ASCII, both encodings are the same.
+  if (!/[^\0-\x7f]/.test(letters) || /[^\0-\xff]/.test(letters)) return { ...answer, body: written };
+  const bytes = Uint8Array.from(letters.replace('encoding="UTF-8"', 'encoding="ISO-8859-1"'), (letter) =>
+    letter.charCodeAt(0),
+  );
+  return { ...answer, type: `${type.split(';')[0]};charset=ISO-8859-1`, body: bytes };
 }
 
 const byteOrderMark = '\uFEFF';
@@ -107,7 +116,10 @@ function rewriteXml(text: string): string | null {
   return `<?xml version="1.0" encoding="UTF-8"?>${lineEnd}<!-- Begin -->${lineEnd}${written}${lineEnd}<!-- End -->`;
 }
 
-function writeElement({ name, attributes, content: parts }: XmlElement, indentation: string): string {
+/** Elements that hold the columns of a row. */
+const isRow = (name: string) => /^Detail\d+$/.test(name);
+
+function writeElement({ name, attributes, content: parts }: XmlElement, indentation: string, parent = ''): string {
   const content = parts.filter((part) => typeof part === 'string' || !optionalParts.includes(part.name));
   const written = attributesOf(name, attributes).map(
     ([key, value]) => ` ${key}='${value.replaceAll("'", '&apos;').replaceAll('&quot;', '"')}'`,
@@ -115,15 +127,16 @@ function writeElement({ name, attributes, content: parts }: XmlElement, indentat
   const start = `<${name}${written.join('')}`;
   const elements = content.filter((part) => typeof part === 'object');
   const hasText = content.some((part) => typeof part === 'string' && part.trim());
-  if (!content.length) return `${start}/>`;
+  if (!content.length)
+    return isRow(parent) && name !== 'attribute' && takesSecondForm(name) ? `${start}>null</${name}>` : `${start}/>`;
   // Spaces only count where there are no elements beside them.
   if (!elements.length || hasText) {
-    const inner = content.map((part) => (typeof part === 'string' ? part : writeElement(part, '')));
+    const inner = content.map((part) => (typeof part === 'string' ? part : writeElement(part, '', name)));
     return `${start}>${inner.join('')}</${name}>`;
   }
   if (name === 'error') elements.push({ name: 'trace', attributes: [], content: ['at line 7'] });
   const inner = indentation && `${indentation}  `;
-  const lines = elements.map((element) => inner + writeElement(element, inner));
+  const lines = elements.map((element) => inner + writeElement(element, inner, name));
   return `${start}>${lines.join('')}${indentation}</${name}>`;
 }
 
@@ -131,7 +144,9 @@ function writeElement({ name, attributes, content: parts }: XmlElement, indentat
 const completeElements = ['Total'];
 
 function attributesOf(name: string, attributes: XmlElement['attributes']): XmlElement['attributes'] {
-  const filled = attributes.filter(([, value]) => value !== '');
+  const filled = attributes
+    .filter(([, value]) => value !== '')
+    .map(([key, value]): [string, string] => [key, key === 'FIELD_NAME' ? value.toUpperCase() : value]);
   if (name === 'error') {
     // The code of a session that has ended is needed. All others are only there for the log.
     const needed = filled.filter(([key, value]) => key !== 'id' || sessionCodes.some((code) => code === value));
@@ -159,6 +174,13 @@ const numberedLists = ['VISIT_INFO'];
 
 const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null;
 
+/** The name of a member decides which of two forms it gets, so that a walk meets the same forms each time. */
+const takesSecondForm = (name: string): boolean =>
+  [...name].reduce((sum, letter) => sum + letter.charCodeAt(0), 0) % 2 === 1;
+
+/** Members that go back to the server as they came, or whose names are those of fields. */
+const fixedMembers = ['values', 'VALUES', 'fields'];
+
 /** `mayGrow` says that the object has members of fixed names, so that there may be others beside them. */
 function rewriteJson(value: unknown, mayGrow = false): unknown {
   if (typeof value === 'number') return String(value);
@@ -167,8 +189,12 @@ function rewriteJson(value: unknown, mayGrow = false): unknown {
   if (!isObject(value)) return value;
   const members = Object.entries(value).flatMap(([name, member]): [string, unknown][] => {
     if (optionalParts.includes(name)) return [];
-    if (libraryMembers.includes(name)) return [[name, member]];
+    if (libraryMembers.includes(name) || fixedMembers.includes(name)) return [[name, member]];
+    const isEmpty = member === '' || (Array.isArray(member) && !member.length);
+    if (isEmpty && mayGrow && takesSecondForm(name)) return [];
     const written = rewriteJson(member, Array.isArray(member) && !recordLists.includes(name));
+    if (Array.isArray(written) && written.length === 1 && isObject(written[0]) && !Array.isArray(written[0]) && mayGrow)
+      return [[name, takesSecondForm(name) ? written[0] : written]];
     return [[name, numberedLists.includes(name) && Array.isArray(written) ? { ...written } : written]];
   });
   return Object.fromEntries(mayGrow ? [['a_state', 7], ...members] : members);
@@ -184,4 +210,6 @@ function rewriteText(text: string): string | number | null {
 const isEnvelope = (answer: unknown): boolean =>
   isObject(answer) &&
   !Array.isArray(answer) &&
+  // Every value of a document is shown.
+  !('lines' in answer) &&
   Object.entries(answer).some(([name, member]) => isObject(member) && /^[A-Za-z]/.test(name));

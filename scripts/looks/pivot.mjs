@@ -28,6 +28,7 @@ export default async function pivot(page, look) {
   await press('Chart');
   await page.getByRole('menuitem', { name: 'Bars', exact: true }).click();
   await page.locator('canvas').waitFor();
+  await button('Expand All').waitFor({ state: 'hidden' });
   await look('pivot chart');
   await press('Save');
   await page.getByLabel('Name').fill('Regions');

@@ -28,6 +28,36 @@ export const parseRecords = (json: string, numbers: readonly string[]): unknown 
     return numbers.includes(name) ? Number(value) || 0 : String(value ?? '');
   });
 
+/** Members of the suite's JSON that are lists of records. With a single entry, the suite may leave out the list. */
+const listMembers = new Set([
+  ...[
+    'views',
+    'tiles',
+    'data_sources',
+    'links',
+    'tabs',
+    'chartConfig',
+    'column_group',
+    'columnsList',
+    'measures',
+    'item',
+  ],
+  ...['presentations', 'brands', 'brandContents', 'userDocContents', 'REFERENCES', 'invitations', 'docTypes'],
+  ...['videoList', 'questionList', 'answMetadata', 'remarks', 'codes', 'lines', 'sellOut', 'divisions', 'rows'],
+  ...['SECTIONS', 'detail', 'choices', 'CALL_HISTORY', 'ORDER_DETAILS', 'BRAND_DETAILS', 'DISPLAY_DETAILS'],
+  ...['COURSE_HISTORY', 'VISIT_SUMMARY', 'EVENTS', 'ACTIVITY_DATA', 'SESSIONS', 'ACTIVITIES', 'TEAM', 'VISITS'],
+  ...['PATIENT_FAMILY', 'INTENTS', 'INTENT_ARGS', 'didYouMean', 'MY_LAYOUT', 'datasets', 'dataFormats', 'composite'],
+]);
+
+/** Parses an answer of the suite, in which lists of one record may be written as that record. */
+export const parseAnswer = (json: string): unknown =>
+  JSON.parse(json, (name, value: unknown) => {
+    const isRecord = typeof value === 'object' && value !== null && !Array.isArray(value);
+    // A field of a pivot report has a single filter, of another kind.
+    const isList = listMembers.has(name) || (name === 'filter' && isRecord && 'col_name' in value);
+    return isRecord && isList ? [value] : value;
+  });
+
 /** The members of a record that JSON may lack or write otherwise, each with the value that stands for nothing. */
 type Blank = string | number | boolean | object;
 

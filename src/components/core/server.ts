@@ -2,6 +2,7 @@ import { busyStack, whileBusy } from '../../base/index.ts';
 import {
   componentCopies,
   expectNoRefusal,
+  parseAnswer,
   readOutcome,
   type PageQuestion,
   type SuiteFailure,
@@ -16,7 +17,7 @@ async function ask<Answer>(question: PageQuestion): Promise<{ text: string; answ
   const text = await page.askSuite({ quiet: true, ...question });
   let answer: Answer;
   try {
-    answer = JSON.parse(text) as Answer;
+    answer = parseAnswer(text) as Answer;
   } catch {
     throw unreadable();
   }
@@ -64,7 +65,7 @@ export async function askForChange<Answer extends object>(
 ): Promise<{ answer: Partial<Answer>; sentence: string }> {
   const text = await page.askSuite({ quiet: true, isChange: true, ...question });
   const sentence = readOutcome(text);
-  return { answer: text.trim().startsWith('{') ? (JSON.parse(text) as Partial<Answer>) : {}, sentence };
+  return { answer: text.trim().startsWith('{') ? (parseAnswer(text) as Partial<Answer>) : {}, sentence };
 }
 
 /**

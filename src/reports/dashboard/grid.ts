@@ -1,4 +1,4 @@
-import type { Cell, ReportComponent, ReportRow, ValueColumn } from '../../contract/index.ts';
+import type { ReportComponent, ReportRow, ValueColumn } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
 import { keepFiguresWhole } from '../../media/index.ts';
 import { compareCells, decimalsIn, numberOf, formatCell, textOf } from '../data/cells.ts';
@@ -9,15 +9,26 @@ import type { ReportTile } from './tile.ts';
 const isRightAligned = (rows: readonly ReportRow[], { column, align }: ValueColumn): boolean =>
   align ? align === 'right' : typeof rows[0]?.[column] === 'number';
 
-/** A cell as its column shows it. In columns at the right, the server may write numbers as texts. */
-const cellOf = (row: ReportRow, { column, align }: ValueColumn): Cell | undefined =>
-  align === 'right' ? (numberOf(row[column]) ?? row[column]) : row[column];
-const cellsOf = (rows: readonly ReportRow[], value: ValueColumn) => rows.map((row) => cellOf(row, value));
+/**
+ * Whether a column holds figures that the server has written as texts. Without decimals, texts may be codes or years.
+ */
+const holdsFigures = (rows: readonly ReportRow[], { column, align }: ValueColumn): boolean => {
+  const texts = rows.map((row) => textOf(row[column])).filter(Boolean);
+  const areNumbers = texts.every((text) => /^-?(0|[1-9]\d*)(\.\d+)?$/.test(text));
+  return areNumbers && (align === 'right' || texts.some((text) => text.includes('.')));
+};
+
+/** Rows whose figures are numbers. */
+function withFigures(rows: readonly ReportRow[], columns: readonly ValueColumn[]): readonly ReportRow[] {
+  const names = columns.filter((column) => holdsFigures(rows, column)).map(({ column }) => column);
+  const figuresOf = (row: ReportRow) => Object.fromEntries(names.map((name) => [name, numberOf(row[name])]));
+  return names.length ? rows.map((row) => ({ ...row, ...figuresOf(row) })) : rows;
+}
 
 /** How a plain table shows a column. The server may send its numbers as texts. */
 const formatOf = (rows: readonly ReportRow[], value: ValueColumn) => ({
   isNumber: value.align ? value.align === 'right' : numberOf(rows[0]?.[value.column]) !== null,
-  decimals: decimalsIn(cellsOf(rows, value)),
+  decimals: decimalsIn(rows, value.column),
 });
 
 /** A table whose rows are sorted by a press on a column's head. */
@@ -55,10 +66,10 @@ export class CustomGrid implements TileBody {
   }
 
   draw(rows: readonly ReportRow[]): void {
-    this.rows = rows;
-    this.decimals = this.columns.map((column) => decimalsIn(cellsOf(rows, column)));
+    this.rows = withFigures(rows, this.columns);
+    this.decimals = this.columns.map(({ column }) => decimalsIn(this.rows, column));
     for (const [at, head] of this.heads.entries())
-      head.classList.toggle('report-number', isRightAligned(rows, this.columns[at]!));
+      head.classList.toggle('report-number', isRightAligned(this.rows, this.columns[at]!));
     this.sort();
   }
 
@@ -82,7 +93,7 @@ export class CustomGrid implements TileBody {
   private drawRow(row: ReportRow): HTMLTableRowElement {
     const { component, host } = this.tile;
     const cells = this.columns.map((column, at) => {
-      const text = formatCell(cellOf(row, column), this.decimals[at]);
+      const text = formatCell(row[column.column], this.decimals[at]);
       const press =
         column.column === component.person
           ? () => host.showPerson(textOf(row[column.column]))
@@ -103,9 +114,10 @@ const sumMarker = 'Total';
 /** A plain table with headings over neighbouring columns. */
 export function creatFlxTbl(
   { title, values = [] }: ReportComponent,
-  rows: readonly ReportRow[],
+  written: readonly ReportRow[],
   portions: Portions,
 ): HTMLTableElement {
+  const rows = withFigures(written, values);
   const groups: [name: string, span: number][] = [];
   for (const { group = '' } of values) {
     const last = groups.at(-1);
@@ -131,11 +143,11 @@ export function creatFlxTbl(
   portions.start(body, rows.length, (index) => {
     const row = rows[index]!;
     let isSum = false;
-    const cells = values.map((value, at) => {
+    const cells = values.map(({ column }, at) => {
       const { isNumber, decimals } = formats[at]!;
-      isSum ||= textOf(row[value.column]).includes(sumMarker);
+      isSum ||= textOf(row[column]).includes(sumMarker);
       const style = `FlexTable-${isSum ? 'LblCell' : 'Even-Cell'}-${isNumber ? 'Right' : 'Left'}`;
-      return h('td', { class: style }, formatCell(cellOf(row, value), decimals));
+      return h('td', { class: style }, formatCell(row[column], decimals));
     });
     return h('tr', {}, ...cells);
   });

@@ -12,8 +12,8 @@ export const formatCell = (cell: Cell | undefined, decimals = 0): string =>
     : textOf(cell);
 
 /** Decimals that all numbers of a column show, so that they stand below each other. */
-export const decimalsIn = (cells: readonly (Cell | undefined)[]): number =>
-  cells.some((cell) => typeof cell === 'number' && !Number.isInteger(cell)) ? 2 : 0;
+export const decimalsIn = (rows: readonly ReportRow[], column: string): number =>
+  rows.some(({ [column]: cell }) => typeof cell === 'number' && !Number.isInteger(cell)) ? 2 : 0;
 
 /** The number in a cell, with or without commas between its groups; null where there is none. */
 export function numberOf(cell: Cell | undefined): number | null {

@@ -19,7 +19,10 @@ export function rowsOf(answer: unknown): DashboardRow[] {
   if (Array.isArray(answer)) return answer as DashboardRow[];
   if (answer === null || typeof answer !== 'object') return [];
   const { data, DETAILS } = answer as Record<string, unknown>;
-  return rowsOf(data ?? DETAILS);
+  const rows = data ?? DETAILS;
+  // A single row may stand without a list.
+  const isRow = typeof rows === 'object' && rows !== null && !('data' in rows) && !('DETAILS' in rows);
+  return isRow && !Array.isArray(rows) ? [rows as DashboardRow] : rowsOf(rows);
 }
 
 /** The name under which the rows hold a column: data sources and metadata differ in letter case. */
