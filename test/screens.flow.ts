@@ -54,13 +54,12 @@ const changingTexts = /\b\d{6}\b|\d\d:\d\d:\d\d|(?<=\(J-204\) )\d+/g;
 /** Reads what a page says, with the values of its fields, once it no longer changes. */
 async function readWords(page: Page, address: string): Promise<string> {
   let before = '';
-  const read = async () => {
+  for (;;) {
     const now = await page.locator('body').ariaSnapshot();
-    const isSame = now === before;
+    if (now === before) break;
     before = now;
-    return isSame;
-  };
-  await expect.poll(read, { interval: 250, timeout: 10_000 }).toBe(true);
+    await page.waitForTimeout(250);
+  }
   const words = before.replaceAll(new URL(address).host, 'host').replace(changingTexts, '0');
   // Whole numbers that come as texts may be codes, so that their digits are not grouped.
   return words.replace(/(\d),(?=\d{3}\b)/g, '$1');

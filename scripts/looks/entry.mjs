@@ -37,9 +37,9 @@ export default async function entry(page, look) {
   await item.fill('i2008');
   await item.press('Enter');
   await page.keyboard.type('12');
-  // The server works the amount out once the typing has paused.
-  const amount = page.getByRole('textbox', { name: 'Amount' });
-  while ((await amount.inputValue()) !== '134.40') await page.waitForTimeout(50);
+  // The server works the amount out once the field is left.
+  await page.keyboard.press('Tab');
+  await page.waitForLoadState('networkidle');
   await look('a line');
   // Where the lines are a table, it ends there.
   await page.keyboard.press('Control+Enter');
