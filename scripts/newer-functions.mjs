@@ -1,5 +1,5 @@
 // Lint rule: functions of the page that iOS 16.4, Chromium 109 or Firefox 115 lack. Those of the language itself are
-// reported by the type check, which knows ES2023. What `src/app/old-browsers.ts` adds may be used.
+// reported by the type check, which knows ES2023. What `src/base/old-browsers.ts` adds may be used.
 /** Functions of a class itself, and members that are reported on any object. */
 const ofClass = new Set(['AbortSignal.any', 'ReadableStream.from', 'Response.json', 'URL.canParse', 'URL.parse']);
 const ofAll = new Set([

@@ -7,6 +7,8 @@ const missing = [
 for (const [prototype, names] of missing)
   for (const name of Object.getOwnPropertyNames(prototype)) if (names.test(name)) delete prototype[name];
 
+delete Intl.Segmenter;
+
 // iOS opens its picker for dates when the field is touched, and for no call.
 const { showPicker } = HTMLInputElement.prototype;
 HTMLInputElement.prototype.showPicker = function () {

@@ -45,7 +45,7 @@ const oldPhone = ['old-phone.html', ['PopoverAttribute']] as const;
 describe.runIf(webKit).concurrent('in WebKit', () => {
   test.each(roads)('an iPhone walks the road %s', (road) => visit('', [], walk(road)));
 
-  test.each(['first-road', 'dashboards', 'documents', 'calendar', 'social', 'search', 'surveys'])(
+  test.each(['first-road', 'approvals', 'dashboards', 'documents', 'calendar', 'social', 'search', 'surveys'])(
     'the oldest supported phone walks the road %s',
     (road) => visit(...oldPhone, walk(road)),
   );

@@ -1,4 +1,4 @@
-import { exportToWindow, messageOf, VeltoGlobal, writeLog } from '../base/index.ts';
+import { completeBrowser, exportToWindow, messageOf, VeltoGlobal, writeLog } from '../base/index.ts';
 import { awaitServices, cameraFunctions, installPluginFaces, nativeShell } from '../bridges/index.ts';
 import { shieldFromDoubleTaps } from '../kit/index.ts';
 import { checkAppVersion } from './app-version.ts';
@@ -28,9 +28,6 @@ async function offerToolbox(): Promise<void> {
   }
 }
 
-/** Whether the browser has all functions that `completeBrowser` adds. It looks for the newest ones of them. */
-const isComplete = () => 'checkVisibility' in Element.prototype && 'showPopover' in HTMLElement.prototype;
-
 /** Puts the functions for pages and the shell on the window, then starts the app. */
 function launch(startArgument: string): Promise<void> {
   retryMissingSheets();
@@ -55,7 +52,8 @@ async function start(startArgument: string, isPhone: boolean): Promise<void> {
   void awaitServices();
   // The start page has told the user that this browser is too old.
   if (document.getElementById('too-old')) return;
-  if (!isComplete()) (await import('./old-browsers.ts')).completeBrowser();
+  const completion = completeBrowser();
+  if (completion) await completion;
   const started = launch(startArgument);
   if (isPhone) {
     exportHostUrl();

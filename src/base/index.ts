@@ -2,6 +2,7 @@ export * from './after-paint.ts';
 export * from './alert.ts';
 export * from './busy.ts';
 export * from './common.ts';
+export * from './complete-browser.ts';
 export * from './constants.ts';
 export * from './contributions.ts';
 export * from './copy-mark.ts';

@@ -1,3 +1,6 @@
+import { completeBrowser } from '../base/index.ts';
 import { startModule } from './start.ts';
 
-startModule();
+const completion = completeBrowser();
+if (completion) void completion.then(startModule);
+else startModule();

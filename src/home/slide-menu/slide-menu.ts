@@ -110,7 +110,7 @@ class VeltoSlideMenuPanel extends DialogPopup {
   private addAssistant(): void {
     const button = this.addButton('Assistant', async () => {
       if (button.ariaPressed === 'true') return;
-      this.markTab(button);
+      this.markTab(button, true);
       const panel = getMenuAssistant();
       this.list.put(panel.element);
       panel.resizeButton.onclick = () => {
@@ -121,7 +121,9 @@ class VeltoSlideMenuPanel extends DialogPopup {
     });
   }
 
-  private markTab(tab: HTMLButtonElement): void {
+  private markTab(tab: HTMLButtonElement, showsAssistant = false): void {
+    // The conversation has a height of its own.
+    this.tabs.parentElement!.classList.toggle('showsAssistant', showsAssistant);
     for (const other of this.tabs.children) other.ariaPressed = String(other === tab);
   }
 

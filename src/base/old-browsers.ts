@@ -54,9 +54,22 @@ function addFunctions(prototype: object, functions: Record<string, unknown>): vo
     if (!(name in prototype)) Object.defineProperty(prototype, name, { configurable: true, writable: true, value });
 }
 
+/** Cuts a text into its characters. That is all for which packages use the browser's own class. */
+class Segmenter {
+  segment(input: string): { segment: string; index: number; input: string }[] {
+    let index = 0;
+    return Array.from(input, (segment) => {
+      const part = { segment, index, input };
+      index += segment.length;
+      return part;
+    });
+  }
+}
+
 /** Adds the functions that the app uses and that the oldest supported browsers lack. */
-export function completeBrowser(): void {
+export function addMissingFunctions(): void {
   if (!hasPopovers()) addPopovers();
+  addFunctions(Intl, { Segmenter });
   addFunctions(Element.prototype, { checkVisibility });
   addFunctions(Array.prototype, arrayFunctions);
   addAttributeProperty('role', 'role');
