@@ -62,28 +62,42 @@ export const forgetAnswer = (name: string): boolean => currentKeys().delete(cach
 /** How long to wait for fresh rights before the old copy is used, in milliseconds. */
 const rightsPatience = 3000;
 
-/** Asks for a new answer within the limit. Resolves to the old copy when the server cannot be reached. */
-async function renew(question: CachedQuestion, copy: string): Promise<string> {
-  try {
-    return await askAnew({ ...question, quiet: true, signal: AbortSignal.timeout(rightsPatience) });
-  } catch (error) {
-    if (error instanceof SuiteFailure && error.reason === 'network') return copy;
-    throw error;
-  }
+/** Requests for new answers that are under way, by the keys of their copies. */
+const renewals = perSession(() => new Map<string, { begin: number; answer: Promise<string> }>());
+
+/** Asks for a new answer, once at a time. Resolves to the old copy when the server cannot be reached. */
+function renew(question: CachedQuestion, copy: string): { begin: number; answer: Promise<string> } {
+  const [running, key] = [renewals(), cacheKey(question.name)];
+  const earlier = running.get(key);
+  if (earlier) return earlier;
+  const answer = askAnew({ ...question, quiet: true })
+    .catch((error) => {
+      if (error instanceof SuiteFailure && error.reason === 'network') return copy;
+      throw error;
+    })
+    .finally(() => running.delete(key));
+  const renewal = { begin: performance.now(), answer };
+  running.set(key, renewal);
+  return renewal;
 }
 
 /**
  * Gives the cached answer, or else the server's. A copy from an earlier session is used once more while a new one is
- * fetched. A copy that holds rights is used only when the server cannot be reached.
+ * fetched. A copy that holds rights is used only when the server cannot be reached, or answers late: the late answer is
+ * stored for the next time.
  */
 export async function askCached(question: CachedQuestion): Promise<string> {
   const copy = await findCached(question.name);
   if (!copy) return question.isOptional && isOffline() ? '' : askAnew(question);
   if (isOffline() || currentKeys().has(cacheKey(question.name))) return copy;
-  const renewed = renew(question, copy);
-  if (question.holdsRights) return renewed;
-  renewed.catch((error) => debugLog(`${question.name} stays as it was: ${messageOf(error)}`));
-  return copy;
+  const { begin, answer } = renew(question, copy);
+  if (!question.holdsRights) {
+    answer.catch((error) => debugLog(`${question.name} stays as it was: ${messageOf(error)}`));
+    return copy;
+  }
+  const remaining = begin + rightsPatience - performance.now();
+  const late = new Promise<string>((resolve) => setTimeout(() => resolve(copy), Math.max(0, remaining)));
+  return Promise.race([answer, late]);
 }
 
 export function isXml(text: string): boolean {

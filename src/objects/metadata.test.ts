@@ -4,6 +4,7 @@ import { startSession } from '../../test/session.ts';
 import { VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { writeLayoutElement } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
+import { askCached, keepCached } from './cached.ts';
 import { createNewWizardObjDetails, loadObjDetails, ObjDetails, taxForm } from './index.ts';
 
 let suite: TestSuite;
@@ -110,4 +111,20 @@ test('the way through a wizard leads past its sub-forms', async () => {
   expect(forms.map((formNo) => visit.getNextForm(formNo))).toEqual([2, 5, 5, 5, null]);
   expect(forms.map((formNo) => visit.getPreviousForm(formNo))).toEqual([null, 1, 1, 1, 2]);
   expect(forms.map((formNo) => visit.getSubForms(formNo))).toEqual([[], [3, 4], [], [], []]);
+});
+
+test('rights that come late are those of the next time, and are waited for only once', async () => {
+  const question = { name: 'LATE', servlet: 'x', holdsRights: true };
+  await keepCached('LATE', '<Root>old</Root>');
+  VeltoGlobal.getInstance().setSignedIn(true);
+  vi.spyOn(globalThis, 'fetch').mockImplementation(
+    () => new Promise((resolve) => setTimeout(() => resolve(new Response('<Root>new</Root>')), 3300)),
+  );
+  const begin = performance.now();
+  expect(await askCached(question)).toContain('old');
+  expect(await askCached(question)).toContain('old');
+  expect(performance.now() - begin).toBeLessThan(3300);
+  await vi.waitFor(async () => expect(await askCached(question)).toContain('new'));
+  expect(fetch).toHaveBeenCalledOnce();
+  vi.mocked(fetch).mockRestore();
 });
