@@ -91,13 +91,13 @@ export class VeltoSignDetail extends WallToWallPanel {
     ];
     for (const part of parts) this.addToContent(part instanceof Widget ? part : new Widget(part));
     this.content.element.scrollTop = 0;
-    void this.loadPage();
-
     const footer = new NavigationGrid(3);
     const buttons = (['R', 'S'] as const).map((kind) => {
       const { name, style } = decisions[kind];
-      return h('button', { type: 'button', class: style, onclick: () => this.decide(kind) }, name);
+      return h('button', { type: 'button', class: style, disabled: true, onclick: () => this.decide(kind) }, name);
     });
+    // Nobody decides on a request that he cannot have read.
+    void this.loadPage().finally(() => buttons.forEach((button) => (button.disabled = false)));
     // Slot 2 is at the left, slot 1 at the right.
     footer.setWidget(buttons[0]!, 2);
     footer.setWidget(buttons[1]!, 1);

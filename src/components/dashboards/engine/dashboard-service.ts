@@ -69,8 +69,21 @@ export class DashboardService {
     return [...this.dashboards().values()].findLast((dashboard) => dashboard.name === name);
   }
 
-  /** Loads the metadata of a dashboard from the server, or from the last copy when the server is out of reach. */
+  /**
+   * Returns the metadata of a dashboard. Those that the device has stored open it at once, and are renewed for the next
+   * time.
+   */
   async getMetadata(name: string): Promise<ComponentDashboard> {
+    const copy = componentCopies.get(dashboardCopyKey(name));
+    const metadata = copy && readComponentDashboard(JSON.parse(copy));
+    const renewed = this.loadMetadata(name);
+    if (!metadata) return renewed;
+    renewed.catch((error) => writeLog(`The metadata of ${name} stay as they were: ${messageOf(error)}`));
+    return metadata;
+  }
+
+  /** Loads the metadata of a dashboard from the server, or from the last copy when the server is out of reach. */
+  private async loadMetadata(name: string): Promise<ComponentDashboard> {
     const key = dashboardCopyKey(name);
     try {
       const answer = await askForJson<unknown>({ servlet: this.SERVICE_URL + encodeURIComponent(name) });
@@ -89,7 +102,7 @@ export class DashboardService {
   /** Keeps a copy of a dashboard's metadata before it opens. After a failure they are loaded when it opens. */
   async preloadDashboardMetadata(name: string): Promise<void> {
     if (componentCopies.get(dashboardCopyKey(name))) return;
-    await this.getMetadata(name).catch((error) => writeLog(`${name} is not preloaded: ${messageOf(error)}`));
+    await this.loadMetadata(name).catch((error) => writeLog(`${name} is not preloaded: ${messageOf(error)}`));
   }
   async preloadDashboardData(source: DashboardSource): Promise<void> {
     await this.getData(source, []).catch((error) => writeLog(`${source.value} is not preloaded: ${messageOf(error)}`));
