@@ -3,7 +3,7 @@ import type { Duplex } from 'node:stream';
 import { JSDOM } from 'jsdom';
 import { WebSocketServer } from 'ws';
 import { pushPath } from '../src/contract/index.ts';
-import { createSuite } from './index.ts';
+import { createSuite, lostStatus } from './index.ts';
 import { cutRange } from './ranges.ts';
 
 // The contract's readers parse XML as the page does.
@@ -57,6 +57,7 @@ export async function answerOverHttp(
     body: Buffer.concat(chunks),
     sessionId: sessionOf(request),
   });
+  if (fullAnswer.status === lostStatus) return void response.destroy();
   const answer = cutRange(fullAnswer, request.headers.range);
   const headers: Record<string, string> = {
     'content-type': answer.type,

@@ -69,11 +69,12 @@ export interface Trial {
   /**
    * "session" ends the session, "errors" answers an error document, "no" the text "false" with status 200, "status500"
    * a server error, "page" a foreign web page. None of these carries out the request. "half" cuts the answer in the
-   * middle, "never" does not answer, and "delay" answers later. Two are no faults, and hold beside all others:
-   * "otherwise" writes the same answers in another form (`otherwise.ts`), and "literal" works out only what the client
-   * asks for (`company/working-out.ts`).
+   * middle, "lost" breaks the connection after the request was carried out, "never" does not answer, and "delay"
+   * answers later. Two are no faults, and hold beside all others: "otherwise" writes the same answers in another form
+   * (`otherwise.ts`), and "literal" works out only what the client asks for (`company/working-out.ts`).
    */
-  kind: 'session' | 'errors' | 'no' | 'status500' | 'page' | 'half' | 'never' | 'delay' | 'otherwise' | 'literal';
+  kind:
+    'session' | 'errors' | 'no' | 'status500' | 'page' | 'half' | 'lost' | 'never' | 'delay' | 'otherwise' | 'literal';
   /** Number of answers that have the fault. */
   times: number;
   /** Only requests whose address or body contains this text get the fault. */
@@ -87,6 +88,9 @@ const sessionOver = (code = 'SESSIONEXP') =>
 
 /** Sign-in page of a hotel's network, which answers all requests in place of the suite. */
 const foreignPage = '<html><head><title>Welcome</title></head><body>Please accept our terms of use.</body></html>';
+
+/** Status of an answer that does not arrive. */
+export const lostStatus = 0;
 
 /** Stands in for the suite's server, with one company in memory. */
 export class Suite {
@@ -166,6 +170,7 @@ export class Suite {
     const fault = this.isStrict && findFault(call.method, call.path, call.parameters);
     if (fault) return completeAnswer({ status: 400, type: 'text/plain', body: fault });
     const answer = completeAnswer(await conversation.answer(call as SessionCall));
+    if (trial?.kind === 'lost') return { ...answer, status: lostStatus };
     return trial?.kind === 'half' ? { ...answer, body: answer.body.slice(0, answer.body.length / 2) } : answer;
   }
 

@@ -93,6 +93,8 @@ test('a filter that asks is built, saved, used with its answer after reopening, 
   await vi.waitFor(() =>
     expect(document.querySelector('.entryPopup [role=alert]')?.textContent).toContain('has not done this'),
   );
+  // The server saves the filter, but its answer gets lost.
+  suite.try('lost', { match: 'SAVE_FILTER' });
   await press('Done');
   await vi.waitFor(() => expect(document.querySelector('.entryPopup')).toBeNull());
   await press('Cancel');
@@ -242,6 +244,8 @@ test('records are tagged, found by their tags, and lose one that the server does
   await vi.waitFor(() =>
     expect(document.querySelector('.entryPopup [role=alert]')?.textContent).toContain('has not done this'),
   );
+  // The server saves the filter, but its answer gets lost.
+  suite.try('lost', { match: 'SAVE_FILTER' });
   await press('Done');
   await vi.waitFor(() => expect(marks()).toEqual(['Tags: Call now']));
   await press('End selection');

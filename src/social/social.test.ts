@@ -434,6 +434,8 @@ test('a group is made with its members, changed and left', async () => {
 
   shown('.people-rows button')[0]!.click();
   vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
+  // The user has left, although the answer gets lost.
+  suite.try('lost', { match: 'UPDATE_GROUP' });
   await vi.waitFor(() => press('Leave group'));
   await vi.waitFor(() => expect(texts('.people-rows b')).not.toContain('Field Sales North'));
   await openScreen('social', 'Social', { group: 'G1', documentIds: [], fileNames: [] });

@@ -15,10 +15,17 @@ async function change(
 ): Promise<void> {
   const { objName } = details;
   const parameters = { ACTION, OBJ_NAME: objName, USER_ID: VeltoConstants.userId, ...filterParameters };
+  /** Looks whether the server's filters are those that the change leads to. */
+  const isMade = async () => {
+    forgetObjDetails(objName);
+    const { savedFilters } = (await loadObjDetails(objName, { quiet: true })).search;
+    const namesOf = (filters: SavedFilter[]) => filters.map(({ name, expression }) => `${name} ${expression}`).sort();
+    return namesOf(savedFilters).join('\n') === namesOf(apply(savedFilters)).join('\n');
+  };
   await whileBusy(async () => {
     // The same change made twice has the same result.
-    const answer = await askForChange({ servlet: requestServlet, parameters, quiet: true, isRepeatable: true });
-    expectWord(answer, 'Success');
+    const answer = await askForChange({ servlet: requestServlet, parameters, quiet: true, isRepeatable: true }, isMade);
+    if (answer) expectWord(answer, 'Success');
     forgetObjDetails(objName);
     const { search } = await loadObjDetails(objName, { quiet: true }).catch((error) => {
       writeLog(`The filters of ${objName} could not be reloaded: ${messageOf(error)}`);

@@ -55,19 +55,30 @@ const postedChanges = ['DELETE_COLLAB_POST', 'MAKE_COMMENT', 'SAVE_POST'];
 /** Parameters that identify a change, so that the server carries it out only once, even if it is sent again. */
 const references = ['randomStr', 'attachmentList'];
 
-/** Sends a change. If the server refuses it or does not answer, throws an error with a message for the user. */
-export async function sendChange(action: string, parameters: Parameters, servlet = socialServlet): Promise<string> {
+/**
+ * Sends a change. If the server refuses it or does not answer, throws an error with a message for the user. `isMade` is
+ * that of `askForChange`.
+ */
+export async function sendChange(
+  action: string,
+  parameters: Parameters,
+  servlet = socialServlet,
+  isMade?: () => Promise<boolean>,
+): Promise<string> {
   throwIfOffline();
   const isRepeatable = references.some((name) => name in parameters);
   try {
-    return await askForChange({
-      servlet,
-      method: postedChanges.includes(action) ? 'POST' : 'GET',
-      parameters: { action, ...parameters },
-      isRepeatable,
-      patience: 30_000,
-      quiet: true,
-    });
+    return await askForChange(
+      {
+        servlet,
+        method: postedChanges.includes(action) ? 'POST' : 'GET',
+        parameters: { action, ...parameters },
+        isRepeatable,
+        patience: 30_000,
+        quiet: true,
+      },
+      isMade,
+    );
   } catch (error) {
     // There was a network when the change was sent, so that only the answer may be lost.
     if (!isRepeatable || !(error instanceof SuiteFailure) || error.reason !== 'unclear') throw error;

@@ -2,6 +2,7 @@ import { checkNull, VeltoConstants } from '../../base/index.ts';
 import {
   completeRecord,
   groupServlet,
+  socialServlet,
   writeGroupDetails,
   type Entity,
   type GroupMember,
@@ -54,11 +55,17 @@ export function mayPost({ postAllowTo, groupOwner, groupModerator, groupStatus }
   return postAllowTo === 'A' || isMe({ O: groupOwner, M: groupModerator }[postAllowTo] ?? '');
 }
 
-export const leaveGroup = ({ groupId, groupName, isApprove }: VeltoCollabDataWrapper): Promise<string> =>
-  sendChange('UPDATE_GROUP', {
+export function leaveGroup({ groupId, groupName, isApprove }: VeltoCollabDataWrapper): Promise<string> {
+  const parameters = {
     GROUP_ID: groupId,
     GRP_NAME: groupName,
     ACCEPT_OPT: isApprove === 'N' ? 'No' : 'Yes',
     randomStr: newReference(),
     GROUP_DETAILS: writeGroupDetails({}, { added: [], removed: [me()] }),
+  };
+  return sendChange('UPDATE_GROUP', parameters, socialServlet, async () => {
+    const groups = listGroups();
+    await groups.reload();
+    return groups.failure === null && !(await groups.get()).some((group) => group.groupId === groupId);
   });
+}
