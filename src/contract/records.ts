@@ -44,7 +44,7 @@ const listMembers = new Set([
   ],
   ...['presentations', 'brands', 'brandContents', 'userDocContents', 'REFERENCES', 'invitations', 'docTypes'],
   ...['videoList', 'questionList', 'answMetadata', 'remarks', 'codes', 'lines', 'sellOut', 'divisions', 'rows'],
-  ...['SECTIONS', 'detail', 'choices', 'CALL_HISTORY', 'ORDER_DETAILS', 'BRAND_DETAILS', 'DISPLAY_DETAILS'],
+  ...['SECTIONS', 'choices', 'CALL_HISTORY', 'ORDER_DETAILS', 'BRAND_DETAILS', 'DISPLAY_DETAILS'],
   ...['COURSE_HISTORY', 'VISIT_SUMMARY', 'EVENTS', 'ACTIVITY_DATA', 'SESSIONS', 'ACTIVITIES', 'TEAM', 'VISITS'],
   ...['PATIENT_FAMILY', 'INTENTS', 'INTENT_ARGS', 'didYouMean', 'MY_LAYOUT', 'datasets', 'dataFormats', 'composite'],
 ]);

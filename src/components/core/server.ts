@@ -63,7 +63,13 @@ export const throwIfRefused = (answer: object | null): void => void expectNoRefu
 export async function askForChange<Answer extends object>(
   question: PageQuestion,
 ): Promise<{ answer: Partial<Answer>; sentence: string }> {
-  const text = await page.askSuite({ quiet: true, isChange: true, ...question });
+  const ask = () => page.askSuite({ quiet: true, isChange: true, ...question });
+  const text = await ask().catch((error) => {
+    // A value that is saved twice stays the same. Only the suite can tell whether it knows a reference.
+    const maySendAgain = question.isRepeatable && !question.reference;
+    if (maySendAgain && (error as Partial<SuiteFailure>).reason === 'unclear') return ask();
+    throw error;
+  });
   const sentence = readOutcome(text);
   return { answer: text.trim().startsWith('{') ? (parseAnswer(text) as Partial<Answer>) : {}, sentence };
 }

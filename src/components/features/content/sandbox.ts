@@ -61,8 +61,9 @@ export class ContentSandbox extends LibraryDocuments {
 
   private async askForList<Row>(name: string, parameters: Record<string, string>): Promise<Row[]> {
     const rows = await this.ask<Row[]>(name, parameters);
-    if (!Array.isArray(rows)) throw new Error('The server has refused this. Please try again.');
-    return rows;
+    if (!rows || typeof rows !== 'object') throw new Error('The server has refused this. Please try again.');
+    // The suite may write a single record without a list.
+    return [rows].flat();
   }
 
   async loadObjects({ content, objList }: DocumentAssociation): Promise<void> {
