@@ -53,8 +53,9 @@ const listMembers = new Set([
 export const parseAnswer = (json: string): unknown =>
   JSON.parse(json, (name, value: unknown) => {
     const isRecord = typeof value === 'object' && value !== null && !Array.isArray(value);
-    // A field of a pivot report has a single filter, of another kind.
-    const isList = listMembers.has(name) || (name === 'filter' && isRecord && 'col_name' in value);
+    // Other records have members of these two names, which are no lists.
+    const isEntry = isRecord && ((name === 'filter' && 'col_name' in value) || (name === 'detail' && 'value' in value));
+    const isList = listMembers.has(name) || isEntry;
     return isRecord && isList ? [value] : value;
   });
 
