@@ -129,7 +129,7 @@ async function choose(quantities: Record<string, string>): Promise<string[]> {
     .map(codeOf);
 }
 
-/** What the list at hand shows: a text for each line, and the sum below them. */
+/** Returns the texts of the shown list: one for each line, and the sum below them. */
 function read(): { lines: string[]; total: string } {
   const textOf = (element: HTMLElement) => element.innerText.replace(/\s+/g, ' ').trim();
   const rows = findAll('.cell-table tbody tr');

@@ -1,4 +1,4 @@
-// What the pages of the trials do in a user's place.
+// The trials' pages find, press and read the app's controls by these functions, as a user does.
 
 const isAtHand = (button: HTMLElement) => !button.closest('[inert]') && button.checkVisibility();
 

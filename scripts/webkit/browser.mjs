@@ -1,5 +1,6 @@
 // WebKit, the engine of iPhones and of Safari, behind the calls of playwright-core that scripts/looks and flows use.
-// Debian's MiniBrowser runs on a display of its own, and its driver speaks plain WebDriver.
+// Debian's MiniBrowser runs on a display of its own, and its driver speaks plain WebDriver. Playwright drives only its
+// own build of WebKit, which is not among the packages that all machines can install.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { createServer } from 'node:net';

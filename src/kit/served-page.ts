@@ -113,7 +113,7 @@ export class ServedPage<E extends HTMLElement = HTMLElement> extends Panel<E> {
     if (type === 'load') return this.runLoadCallsOf(element);
     const { hasRun, isPrevented } = runCalls(element.dataset[`on${type}`]!, element, this.functions, event);
     if (isPrevented) event.preventDefault();
-    // Such a page hides the picture by code of its own, as in `this.style.display='none'`.
+    // The suite's pages hide a missing picture by code, as in `this.style.display='none'`, which does not run here.
     if (type === 'error' && !hasRun) element.hidden = true;
   }
 

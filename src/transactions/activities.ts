@@ -2,8 +2,8 @@
 export type FieldActivity = 'item change' | 'upload' | 'scale';
 
 /**
- * What goes on in the fields of an open transaction. Item changes run one at a time, in the order in which they came;
- * uploads and readings of scales run beside them.
+ * Keeps account of the activities in an open transaction's fields. Item changes run one at a time, in the order in
+ * which they came; uploads and readings of scales run beside them.
  */
 export class FieldActivities {
   private last: Promise<void> = Promise.resolve();

@@ -7,7 +7,7 @@ import { FieldActivities } from './activities.ts';
  */
 export type QuestionEnd = 'answered' | 'unanswered' | 'unreachable';
 
-/** What an editor does for its item changes. */
+/** Functions of an editor that `ItemChanges` calls. */
 export interface ItemChangeHost {
   /** Hands the server the rows that it lacks. False if it cannot get them now. */
   handRows(): Promise<boolean>;

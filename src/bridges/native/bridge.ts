@@ -5,7 +5,7 @@ export type Callback = ((value?: unknown) => void) | null | undefined;
 /** The function of the native shell that calls one of its services. */
 type BridgeCall = (success: Callback, error: Callback, service: string, action: string, args?: unknown) => void;
 
-/** What the shell puts on the window. The published bridge gets its function `exec` only with the event. */
+/** Returns the shell's object `cordova`, which the published bridge completes by `exec` only with the event. */
 const findShell = (): { exec?: BridgeCall } | undefined => (window as { cordova?: { exec?: BridgeCall } }).cordova;
 
 /** Whether a native shell hosts the page. In a browser, a stand-in answers in place of the services. */

@@ -2,7 +2,7 @@ import { VeltoGlobal } from '../../base/index.ts';
 import { NativeFailure } from './bridge.ts';
 import type { DeviceFiles } from './shell.ts';
 
-/** What the published file plugin hands out for a file. Only the plugin's own reader reads it. */
+/** A file as the published file plugin returns it. Only the plugin's own reader can read it. */
 type PluginFile = Blob & { name: string; lastModified?: number; lastModifiedDate?: Date | number };
 type Done<T = unknown> = (value: T) => void;
 type Failed = (error: { code?: number }) => void;

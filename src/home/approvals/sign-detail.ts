@@ -96,7 +96,7 @@ export class VeltoSignDetail extends WallToWallPanel {
       const { name, style } = decisions[kind];
       return h('button', { type: 'button', class: style, disabled: true, onclick: () => this.decide(kind) }, name);
     });
-    // Nobody decides on a request that he cannot have read.
+    // The user has to be able to read the request before he decides on it.
     void this.loadPage().finally(() => buttons.forEach((button) => (button.disabled = false)));
     // Slot 2 is at the left, slot 1 at the right.
     footer.setWidget(buttons[0]!, 2);
@@ -114,7 +114,7 @@ export class VeltoSignDetail extends WallToWallPanel {
     const markup = await askSuite({ servlet: signServlet, parameters, quiet: true, isPage: true });
     // The suite's own page names the entry. That of a network's sign-in may at most repeat the address of the request.
     const namesEntry = markup.replaceAll(`REF_ID=${encodeURIComponent(refId)}`, '').includes(refId);
-    // So does one that calls a function of such pages.
+    // A page that calls a function of approvals is the suite's, too.
     if (isWebPage(markup) && !namesEntry && !approvalCall.test(markup))
       throw new SuiteFailure('answer', { words: webPageMessage });
     return markup;
