@@ -53,8 +53,11 @@ const listMembers = new Set([
 export const parseAnswer = (json: string): unknown =>
   JSON.parse(json, (name, value: unknown) => {
     const isRecord = typeof value === 'object' && value !== null && !Array.isArray(value);
-    // Other records have members of these two names, which are no lists.
-    const isEntry = isRecord && ((name === 'filter' && 'col_name' in value) || (name === 'detail' && 'value' in value));
+    // Other answers have records under these two names, which are no entries of a list.
+    const isEntry =
+      isRecord &&
+      ((name === 'filter' && 'col_name' in value) ||
+        (name === 'detail' && !('@ref_id' in value) && !('keyName' in value)));
     const isList = listMembers.has(name) || isEntry;
     return isRecord && isList ? [value] : value;
   });
