@@ -1,7 +1,8 @@
 // Installs missing packages and browsers. Prints nothing if all are there.
 import { spawnSync } from 'node:child_process';
 import { accessSync, constants, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
+import { createRequire } from 'node:module';
+import { delimiter, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 export const root = fileURLToPath(new URL('..', import.meta.url));
@@ -78,9 +79,36 @@ function installPackages(name, packages) {
   return run('apt-get', ['install', '-y', '--no-install-recommends', ...packages], quiet);
 }
 
-const findChromium = () => ['chromium', 'chromium-browser', 'google-chrome', 'chrome'].map(onPath).find(Boolean);
+/** Files of Chrome and Edge where they are usually installed: on a Mac, and on Windows. */
+const usualPlaces = [
+  ...['Google Chrome', 'Chromium', 'Microsoft Edge'].map((name) => `/Applications/${name}.app/Contents/MacOS/${name}`),
+  ...['PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'].flatMap((folder) =>
+    ['Google/Chrome/Application/chrome.exe', 'Microsoft/Edge/Application/msedge.exe'].map((file) =>
+      join(process.env[folder] ?? '', file),
+    ),
+  ),
+];
+const findChromium = () =>
+  ['chromium', 'chromium-browser', 'google-chrome', 'chrome'].map(onPath).find(Boolean) ??
+  usualPlaces.find((file) => existsSync(file));
 
-/** Path of a Chromium: the setting CHROMIUM, the one on PATH, or Debian's package where it can be installed. */
+/** Lets Playwright fetch its Chromium, for which nobody has to be root. Undefined if that fails. */
+function fetchChromium() {
+  const require = createRequire(import.meta.url);
+  try {
+    const cli = join(dirname(require.resolve('playwright-core/package.json')), 'cli.js');
+    run(process.execPath, [cli, 'install', 'chromium']);
+    const file = require('playwright-core').chromium.executablePath();
+    return existsSync(file) ? file : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/**
+ * Path of a Chromium: the setting CHROMIUM, an installed one, Debian's package where it can be installed, or the one
+ * that Playwright fetches.
+ */
 export function ensureChromium() {
   if (process.env.CHROMIUM) {
     if (existsSync(process.env.CHROMIUM)) return process.env.CHROMIUM;
@@ -90,7 +118,7 @@ export function ensureChromium() {
   const found = findChromium();
   if (found) return found;
   installPackages('Chromium', ['chromium', 'fonts-dejavu-core']);
-  const installed = findChromium();
+  const installed = findChromium() ?? fetchChromium();
   if (installed) return installed;
   console.error(
     'The tests need a Chromium: install one on PATH (Debian: apt-get install chromium) or name it in CHROMIUM.',

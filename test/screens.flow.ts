@@ -48,8 +48,8 @@ async function walk(
   }
 }
 
-/** Texts that differ from walk to walk: random numbers, times, and the progress of a background job. */
-const changingTexts = /\b\d{6}\b|\d\d:\d\d:\d\d|(?<=\(J-204\) )\d+/g;
+/** Texts that differ from walk to walk: the number of a new follow-up line, times, and the progress of a job. */
+const changingTexts = /(?<="Line": "|for line |text: )\d+|\d\d:\d\d:\d\d|(?<=\(J-204\) )\d+/g;
 
 /** Reads what a page says, with the values of its fields, once it no longer changes. */
 async function readWords(page: Page, address: string): Promise<string> {

@@ -1,8 +1,8 @@
-import { addMonths, isSameDay, isSameMonth, startOfDay, startOfMonth } from 'date-fns';
+import { addDays, addMonths, isSameDay, isSameMonth, startOfDay, startOfMonth } from 'date-fns';
 import { formatDate } from '../../base/index.ts';
 import { h, VeltoPopupPanel } from '../../kit/index.ts';
 import './date-picker.css';
-import { daysOf, getMonthName, periodOf } from './dates.ts';
+import { daysOf, getMonthName, mondayOf, periodOf } from './dates.ts';
 
 /** Asks for a date. */
 export class DatePickerDialog extends VeltoPopupPanel {
@@ -47,6 +47,7 @@ export class DatePickerDialog extends VeltoPopupPanel {
       const attributes = { type: 'button', class: kind, 'aria-label': label, 'aria-pressed': pressed };
       return h('button', { ...attributes, onclick: () => this.chooseDay(day) }, String(day.getDate()));
     });
+    const weekDays = Array.from({ length: 7 }, (_, index) => addDays(mondayOf(month), index));
     this.picker.replaceChildren(
       h(
         'div',
@@ -57,7 +58,7 @@ export class DatePickerDialog extends VeltoPopupPanel {
         step('Next month', 'datePickerNextButton', 1),
         step('Next year', 'datePickerNextYearButton', 12),
       ),
-      h('div', { class: 'datePickerDays' }, ...[...'MTWTFSS'].map((name) => h('span', {}, name)), ...days),
+      h('div', { class: 'datePickerDays' }, ...weekDays.map((day) => h('span', {}, formatDate(day, 'EEEEE'))), ...days),
     );
   }
 
