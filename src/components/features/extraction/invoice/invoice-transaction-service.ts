@@ -1,14 +1,20 @@
 import { Injectable } from '@angular/core';
+import { getRandomNumber } from '../../../../base/index.ts';
 import {
+  componentCopies,
   expectContent,
-  expectNoRefusal,
   extractionServlet,
   readExtractedData,
+  readOutcome,
   type ExtractedData,
+  type SuiteFailure,
 } from '../../../../contract/index.ts';
 import { page } from '../../../core/page.ts';
 import { whileSaving } from '../../../core/server.ts';
 import type { ShownDocument } from '../documents/shown-document.ts';
+
+/** Name under which the device keeps the reference of a document's rows until the server has confirmed them. */
+const referenceKey = ({ id }: ShownDocument): string => `unconfirmed_rows_${id}`;
 
 /** Asks the extraction service for the values of documents, and sends the corrected rows to the suite. */
 @Injectable({ providedIn: 'root' })
@@ -31,10 +37,27 @@ export class InvoiceTransactionService {
     }
   }
 
+  /**
+   * Returns the reference under which a document's rows are sent. Rows whose answer got lost keep theirs, also when the
+   * document is opened anew, since the server may have them.
+   */
+  referenceOf = (document: ShownDocument): string =>
+    componentCopies.get(referenceKey(document)) ?? String(getRandomNumber());
+
   /** Sends the rows, and returns the server's message for the user. Requests with the same reference count once. */
   async uplodedDocumentsDetails(details: string, document: ShownDocument, reference: string): Promise<string> {
-    const answer = await this.send('UPLOAD_DOCUMENT_DETAILS', details, document, reference);
-    return expectNoRefusal(answer) || `The rows of ${document.name} are sent.`;
+    const key = referenceKey(document);
+    const wasSent = componentCopies.get(key) !== null;
+    componentCopies.put(key, reference);
+    try {
+      const words = readOutcome(await this.send('UPLOAD_DOCUMENT_DETAILS', details, document, reference));
+      componentCopies.remove(key);
+      return words || `The rows of ${document.name} are sent.`;
+    } catch (error) {
+      const isRefused = (error as Partial<SuiteFailure>).reason === 'errors';
+      if (isRefused && !wasSent) componentCopies.remove(key);
+      throw error;
+    }
   }
 
   /** Sends the rows, and returns a spreadsheet of them. */
@@ -45,7 +68,8 @@ export class InvoiceTransactionService {
 
   private send(ACTION: string, DATA: string, { id, name, type }: ShownDocument, reference?: string): Promise<string> {
     const parameters = { ACTION, DATA, DOC_ID: id, DOC_NAME: name, FILE_TYPE: type };
-    const request = { servlet: extractionServlet, method: 'POST', parameters, reference } as const;
+    const isChange = reference !== undefined;
+    const request = { servlet: extractionServlet, method: 'POST', parameters, reference, isChange } as const;
     return whileSaving((signal) => page.askSuite({ ...request, isRepeatable: true, quiet: true, signal }), 'Sending');
   }
 }

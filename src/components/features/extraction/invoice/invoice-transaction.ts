@@ -13,7 +13,7 @@ import {
 } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
 import { map } from 'rxjs';
-import { getRandomNumber, messageOf, plainAlert } from '../../../../base/index.ts';
+import { messageOf, plainAlert } from '../../../../base/index.ts';
 import {
   readExtractedData,
   rowsOfDocument,
@@ -153,7 +153,7 @@ export class InvoiceTransactionComponent implements OnInit, PluginComponent {
     this.data.set(null);
     this.reading.dropLoad();
     this.isChanged = false;
-    this.reference = String(getRandomNumber());
+    this.reference = this.service.referenceOf(document);
   }
 
   /** Shows a document and its values. They are extracted now, unless `extractedData` has them. */

@@ -75,6 +75,18 @@ test.each(['status500', 'no', 'errors'] as const)('lines stay until the server h
   await expect.element(page.getByRole('button', { name: 'Choose from the library' })).toBeVisible();
 });
 
+test('an invoice whose answer got lost is entered once, also when its document is opened anew', async () => {
+  const send = () => page.getByRole('button', { name: 'Send' }).click();
+  await open('Ellery 2041.pdf');
+  suite.try('lost', { match: 'UPLOAD_DOCUMENT_DETAILS' });
+  await send();
+  await expect.poll(() => showAlert.mock.lastCall).toEqual([expect.stringContaining('may have arrived')]);
+  await open('Ellery 2041.pdf');
+  await send();
+  await expect.poll(() => showAlert.mock.lastCall).toEqual(['3 rows of Ellery 2041.pdf are entered.']);
+  expect(extractionOf(suite.company).received.size).toBe(1);
+});
+
 test('figures are sent as the document writes them, and one without lines says why it cannot be sent', async () => {
   const openWith = (extractedData: object) => {
     const contentData = {
