@@ -10,6 +10,8 @@ test.each([
     blank,
     { id: '7', count: 3, isOpen: true, rows: [{ name: 'a', size: 0 }], place: { city: '' }, codes: ['x'], more: 1 },
   ],
+  // A missing member gets the value of the blank.
+  [{ isOpen: null }, { state: 'Active', isOpen: 'N' }, { state: 'Active', isOpen: 'N' }],
   [[{ name: null, size: '1.5' }], [{ name: '', size: 0 }], [{ name: '', size: 1.5 }]],
 ])('an answer %j is completed', (value, empty, expected) =>
   expect(completeRecord<object>(empty, value)).toEqual(expected),

@@ -49,18 +49,32 @@ const listMembers = new Set([
   ...['PATIENT_FAMILY', 'INTENTS', 'INTENT_ARGS', 'didYouMean', 'MY_LAYOUT', 'datasets', 'dataFormats', 'composite'],
 ]);
 
+/** Members whose lists hold rows with free columns. There can be many rows, and none of them has such lists. */
+const rowMembers = new Set(['data', 'DETAILS', 'rows']);
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/**
+ * Whether a record stands in the place of a list. Other answers have records of another kind under the last two names.
+ */
+const isSingleEntry = (name: string, value: Record<string, unknown>): boolean =>
+  listMembers.has(name) ||
+  (name === 'filter' && 'col_name' in value) ||
+  (name === 'detail' && !('@ref_id' in value) && !('keyName' in value));
+
+function restoreLists(value: unknown): unknown {
+  if (Array.isArray(value)) value.forEach(restoreLists);
+  else if (isRecord(value))
+    for (const [name, member] of Object.entries(value)) {
+      if (!Array.isArray(member) || !rowMembers.has(name)) restoreLists(member);
+      if (isRecord(member) && isSingleEntry(name, member)) value[name] = [member];
+    }
+  return value;
+}
+
 /** Parses an answer of the suite, in which lists of one record may be written as that record. */
-export const parseAnswer = (json: string): unknown =>
-  JSON.parse(json, (name, value: unknown) => {
-    const isRecord = typeof value === 'object' && value !== null && !Array.isArray(value);
-    // Other answers have records under these two names, which are no entries of a list.
-    const isEntry =
-      isRecord &&
-      ((name === 'filter' && 'col_name' in value) ||
-        (name === 'detail' && !('@ref_id' in value) && !('keyName' in value)));
-    const isList = listMembers.has(name) || isEntry;
-    return isRecord && isList ? [value] : value;
-  });
+export const parseAnswer = (json: string): unknown => restoreLists(JSON.parse(json));
 
 /** The members of a record that JSON may lack or write otherwise, each with the value that stands for nothing. */
 type Blank = string | number | boolean | object;
@@ -76,11 +90,12 @@ export function completeRecord<Value extends Blank>(blank: Value, value: unknown
     return (blank.length ? entries.map((entry) => completeRecord(blank[0] as Blank, entry)) : entries) as Value & Blank;
   }
   if (typeof blank === 'object') {
-    const record = (typeof value === 'object' && !Array.isArray(value) ? (value ?? {}) : {}) as Record<string, unknown>;
+    const record = isRecord(value) ? value : {};
     const members = Object.entries(blank).map(([name, empty]) => [name, completeRecord(empty as Blank, record[name])]);
     return { ...record, ...(Object.fromEntries(members) as object) } as Value;
   }
+  if (value === null || value === undefined || typeof value === 'object') return blank;
   if (typeof blank === 'number') return (Number(value) || 0) as Value;
   if (typeof blank === 'boolean') return (value === true || /^(true|y|yes|1)$/i.test(String(value))) as Value;
-  return (typeof value === 'object' ? '' : String(value ?? '')) as Value;
+  return String(value as string | number | boolean) as Value;
 }

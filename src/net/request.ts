@@ -1,5 +1,5 @@
 import { busyStack, messageOf, plainAlert, VeltoGlobal, writeLog } from '../base/index.ts';
-import { sessionCodes } from '../contract/index.ts';
+import { sessionCodes, unclearOutcome } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
 import { appendDeviceParams } from './address.ts';
 import { throwIfRefused, throwIfFailed, type Expectation } from './answers.ts';
@@ -101,7 +101,7 @@ const noAnswer = 'The server has not answered. ';
 /** Messages for the user when a request was sent and no answer came. */
 const unanswered = {
   repeatable: `${noAnswer}Please try again.`,
-  change: `${noAnswer}The change may have arrived: please look before you try again.`,
+  change: noAnswer + unclearOutcome,
 };
 
 /** Answer for an editor that finishes on a weak network: nothing has been sent. */

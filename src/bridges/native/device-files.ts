@@ -1,7 +1,7 @@
 import { messageOf, plainAlert, VeltoConstants } from '../../base/index.ts';
 import type { Answer } from '../../contract/index.ts';
 import { exec, hasNativeShell } from './bridge.ts';
-import { hasFilePlugin, storedPath } from './plugin-files.ts';
+import { hasFilePlugin, isAddress, storedPath } from './plugin-files.ts';
 import { nativeShell } from './shell.ts';
 import { uploadFromDevice, type DeviceUpload } from './transfer.ts';
 
@@ -29,7 +29,6 @@ const mimeTypes: Record<string, string> = {
 const pathOf = (folder: string, fileName: string) =>
   [...folder.replaceAll('\\', '/').split('/').filter(Boolean), fileName].join('/');
 
-const isAddress = (path: string) => /^\w+:/.test(path);
 const encodePath = (path: string) => path.split('/').map(encodeURIComponent).join('/');
 
 /** Returns the address of a file, in which names are encoded. A browser has only paths. */

@@ -55,7 +55,8 @@ const nullIfMissing = (error: unknown): null => {
   throw error;
 };
 
-const isAddress = (path: string) => /^\w+:/.test(path);
+/** Whether a path names a file anywhere on the device, as those of cameras and pickers do. */
+export const isAddress = (path: string): boolean => /^\w+:/.test(path);
 /** The plugin refuses names with a colon. A letter that looks like one stands for it on the device. */
 const storedColon = '꞉';
 export const storedPath = (path: string): string => (isAddress(path) ? path : path.replaceAll(':', storedColon));

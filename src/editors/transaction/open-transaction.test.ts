@@ -236,7 +236,7 @@ describe('item changes', () => {
       // Cleaning goods have no samples, so their sub-form is locked.
       expect(transaction.subForms.of()).toMatchObject([{ count: 0, isLocked: true }, { isLocked: false }]);
       if (ending === 'save') {
-        // Who has only mistyped the key can keep what belongs to it.
+        // A user who has only mistyped the key says no, and keeps the rows that belong to it.
         expect([await transaction.rows.save(), transaction.data.getRows(3).length]).toEqual([false, 1]);
         vi.mocked(VeltoAlertBox.getInstance().showConfirm).mockResolvedValueOnce(true);
       }
