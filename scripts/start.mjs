@@ -3,17 +3,17 @@ import { ensurePackages, root } from './setup.mjs';
 
 ensurePackages();
 const { createServer } = await import('vite');
-const port = Number(process.env.PORT ?? 8080);
 const server = await createServer({
   configFile: `${root}/vite.config.ts`,
-  server: { port, strictPort: true, host: process.env.HOST },
+  server: { port: Number(process.env.PORT ?? 8080), strictPort: true, host: process.env.HOST },
   // Vite prints only warnings, because the address is printed below.
   logLevel: 'warn',
 });
 await server.listen().catch((error) => {
-  console.error(`${error.message}. Name another one: PORT=${port + 1} npm start`);
+  console.error(`${error.message}. Name another one, for instance: PORT=8090 npm start`);
   process.exit(1);
 });
+const { port } = server.httpServer.address();
 /** Addresses for phones in the same network, if the setting `HOST` lets them in. */
 const { HOST: host = 'localhost' } = process.env;
 const ownAddresses = Object.values(networkInterfaces()).flat();

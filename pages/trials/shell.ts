@@ -30,12 +30,11 @@ function tell(line: string): void {
 async function startSession(): Promise<void> {
   tell(`${user.USER} signs in: ${readSignInAnswer(await signIn(user.USER)).status}`);
   // The server shows the dashboards of the application that was chosen.
-  await fetch(
-    `/tarvex/WebQXTAuthenticateServlet?${buildQueryString([
-      ['APPNAME', user.conApplNm],
-      ['flag', 'N'],
-    ])}`,
-  );
+  const choice = buildQueryString([
+    ['APPNAME', user.conApplNm],
+    ['flag', 'N'],
+  ]);
+  await (await fetch(`/tarvex/WebQXTAuthenticateServlet?${choice}`)).text();
 }
 
 /** Answers a call of the app to a device service, as the bridge of a shell does. */

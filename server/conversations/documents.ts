@@ -255,7 +255,9 @@ export const conversations: Conversation[] = [
   ...documentConversations,
   // Screens that only show documents send these requests to another servlet.
   ...documentConversations
-    .filter(({ action }) => /^(DOCUMENT_GET_DATA|GET_DOCUMENT|GET_ATT_CONFIG_DATA)$/.test(action ?? ''))
+    .filter(({ action }) =>
+      /^(DOCUMENT_GET_DATA|GET_DOCUMENT|GET_ATT_CONFIG_DATA|FILE_RESTRICTION_DATA)$/.test(action ?? ''),
+    )
     .map((conversation) => ({ ...conversation, path: viewerServlet })),
   {
     path: 'rest/stream/',
