@@ -1,3 +1,4 @@
+import { openDB } from 'idb';
 import { onTestFinished, vi } from 'vitest';
 import { startSuite, type TestSuite } from '../server/for-tests.ts';
 import { VeltoConstants, VeltoGlobal } from '../src/base/index.ts';
@@ -12,6 +13,15 @@ export function signIn(suite: TestSuite, userId: string, application = 'SFA'): v
   VeltoGlobal.getInstance().setSignedIn(true);
 }
 
+/** Removes the waiting transactions of a test. Most tests have none, and then the database is not there. */
+async function clearWaiting(): Promise<void> {
+  const databases = await indexedDB.databases();
+  if (!databases.some(({ name }) => name === 'VeltoWaiting')) return;
+  const db = await openDB('VeltoWaiting');
+  await Promise.all([...db.objectStoreNames].map((store) => db.clear(store)));
+  db.close();
+}
+
 /** A phone on which the user has just signed in. Nothing is stored on it, and the suite answers until the test ends. */
 export function startSession(userId = 'MAYA', application = 'SFA'): TestSuite {
   localStorage.clear();
@@ -19,6 +29,7 @@ export function startSession(userId = 'MAYA', application = 'SFA'): TestSuite {
   VeltoStorageIndexedDB.clearIDBData().catch(() => {});
   const suite = startSuite();
   onTestFinished(suite.stop);
+  onTestFinished(clearWaiting);
   Object.assign(VeltoConstants, constants, { hostUrl: location.origin, deviceUuid: 'd' });
   const state = VeltoGlobal.getInstance();
   Object.assign(state, { offline: false, connectionMode: 'ONLINE', callerInterface: 'MOBILE', deviceType: 'Mobile' });

@@ -9,6 +9,7 @@ import {
   type Type,
 } from '@angular/core';
 import { createApplication } from '@angular/platform-browser';
+import { onTestFinished } from 'vitest';
 import type { TestSuite } from '../../../server/for-tests.ts';
 import { startSession } from '../../../test/session.ts';
 import { exportToWindow } from '../../base/index.ts';
@@ -50,6 +51,8 @@ export async function show(type: Type<unknown>, settings: Settings = {}): Promis
  */
 export function startPage(functions: object = {}): TestSuite {
   const suite = startSession('MAYA');
+  // What a component still does on its own must not reach the next test.
+  onTestFinished(() => shown?.destroy());
   localStorage.setItem('userName', 'MAYA');
   exportToWindow({ ...pageFunctions, getQVHostURL: () => '', ...functions });
   return suite;

@@ -101,6 +101,7 @@ test('keys move an entry and change its length; the user is asked, and a failed 
   suite.try('session', { match: 'ACTION=SAVE_DATA' });
   await userEvent.keyboard('{Alt>}{ArrowDown}{/Alt}');
   await vi.waitFor(() => expect(sent('SAVE_DATA')).toHaveLength(2));
+  await vi.waitFor(() => expect(confirm.mock.lastCall![0]).toContain('Your session has expired.'));
   expect(startOf('PV-1')).toBe('07/05/2024 09:00:00');
 });
 
@@ -200,10 +201,10 @@ test('a refused change is told as such, whatever word the server has for it', as
     expect(alert).toHaveBeenCalledWith(expect.stringMatching(/^Customer PV-1 could not be moved\./)),
   );
   suite.try('no', { match: 'ACTION=SUBMIT_PLAN' });
-  await vi.waitFor(() => {
-    button('Submit plan').click();
-    expect(alert).toHaveBeenCalledWith(expect.stringMatching(/^The plan could not be submitted\./));
-  });
+  button('Submit plan').click();
+  await vi.waitFor(() =>
+    expect(alert).toHaveBeenCalledWith(expect.stringMatching(/^The plan could not be submitted\./)),
+  );
 });
 
 test('a spreadsheet is made of a new answer only', async () => {
