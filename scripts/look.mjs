@@ -1,6 +1,6 @@
 // node scripts/look.mjs [ADDRESS [FOLDER [DEVICE]]]
-// Takes every main screen on every device, or on one. Each file in looks/ is a road: it walks through some screens of
-// the app, and calls `look` for each picture.
+// Takes every main screen on every device, or on one. Each file in looks/ walks through some screens of the app, and
+// calls `look` for each picture.
 // node scripts/look.mjs ADDRESS PICTURE.png [DEVICE] [STEPS.mjs]
 // Takes one page as a device shows it. A steps file exports `default async (page) => …` for what comes first.
 import { mkdirSync, readdirSync } from 'node:fs';
@@ -87,7 +87,7 @@ async function takeOne(browser, [address, path, device = 'phone', steps]) {
 async function takeAll(browser, address, folder, only) {
   mkdirSync(folder, { recursive: true });
   const looks = join(root, 'scripts/looks');
-  const roads = readdirSync(looks).flatMap((file) =>
+  const walks = readdirSync(looks).flatMap((file) =>
     Object.keys(devices)
       .filter((device) => (only ? device === only : !devices[device].isWebKit || ensureWebKit()))
       .map((device) => [file, device]),
@@ -109,10 +109,10 @@ async function takeAll(browser, address, folder, only) {
     }
     await (devices[device].isWebKit ? page : page.context()).close();
   };
-  const next = async () => {
-    for (let road = roads.shift(); road; road = roads.shift()) await walk(road);
+  const walkOn = async () => {
+    for (let next = walks.shift(); next; next = walks.shift()) await walk(next);
   };
-  await Promise.all([next(), next(), next()]);
+  await Promise.all([walkOn(), walkOn(), walkOn()]);
   console.log(`The pictures lie in ${folder}`);
 }
 

@@ -146,7 +146,7 @@ export function ensureWebKit() {
   const installed = findWebKit();
   if (installed) return installed;
   if (isDebian) throw new Error('webkit2gtk-driver and xvfb are installed, but their programs are missing.');
-  console.warn('The roads in WebKit are left out. On Debian they run after: apt-get install webkit2gtk-driver xvfb');
+  console.warn('The walks in WebKit are left out. On Debian they run after: apt-get install webkit2gtk-driver xvfb');
   return null;
 }
 

@@ -5,7 +5,7 @@ import { expect, test } from 'vitest';
 import { findBarriers } from './barriers.ts';
 import { computer, phone, startApp, type PrepareSuite } from './served-app.ts';
 
-type Road = (page: Page, look: (name: string) => Promise<void>) => Promise<void>;
+type Walk = (page: Page, look: (name: string) => Promise<void>) => Promise<void>;
 
 const looks = fileURLToPath(new URL('../scripts/looks/', import.meta.url));
 
@@ -41,8 +41,8 @@ async function walk(
   try {
     const page = await (await app.browser.newContext(device.options)).newPage();
     await page.goto(`${app.address}/${device.startPage}`);
-    const { default: road } = (await import(looks + file)) as { default: Road };
-    await road(page, (name) => look(page, name, app.address));
+    const { default: follow } = (await import(looks + file)) as { default: Walk };
+    await follow(page, (name) => look(page, name, app.address));
   } finally {
     await app.close();
   }

@@ -6,10 +6,10 @@ import { openWebKitPage } from '../scripts/webkit/browser.mjs';
 import { serveApp } from './served-app.ts';
 
 type Page = Awaited<ReturnType<typeof openWebKitPage>>;
-type Road = (page: Page, look: () => Promise<void>) => Promise<void>;
+type Walk = (page: Page, look: () => Promise<void>) => Promise<void>;
 
 const looks = fileURLToPath(new URL('../scripts/looks/', import.meta.url));
-const roads = readdirSync(looks).map((file) => file.replace('.mjs', ''));
+const walks = readdirSync(looks).map((file) => file.replace('.mjs', ''));
 const webKit = inject('webKit');
 
 /** Each page has a browser and a stand-in of its own, so that several can be used at once. */
@@ -32,8 +32,8 @@ const findSmallFields = () =>
     .filter((field) => field.getClientRects().length > 0 && parseFloat(getComputedStyle(field).fontSize) < 16)
     .map(({ outerHTML }) => outerHTML);
 
-const walk = (road: string) => async (page: Page) => {
-  const { default: follow } = (await import(`${looks}${road}.mjs`)) as { default: Road };
+const walk = (name: string) => async (page: Page) => {
+  const { default: follow } = (await import(`${looks}${name}.mjs`)) as { default: Walk };
   await follow(page, async () => {
     await page.rest();
     expect(await page.evaluate(findSmallFields)).toEqual([]);
@@ -43,11 +43,11 @@ const walk = (road: string) => async (page: Page) => {
 const oldPhone = ['old-phone.html', ['PopoverAttribute']] as const;
 
 describe.runIf(webKit).concurrent('in WebKit', () => {
-  test.each(roads)('an iPhone walks the road %s', (road) => visit('', [], walk(road)));
+  test.each(walks)('an iPhone walks through %s', (name) => visit('', [], walk(name)));
 
-  test.each(['first-road', 'approvals', 'dashboards', 'documents', 'calendar', 'social', 'search', 'surveys'])(
-    'the oldest supported phone walks the road %s',
-    (road) => visit(...oldPhone, walk(road)),
+  test.each(['first-walk', 'approvals', 'dashboards', 'documents', 'calendar', 'social', 'search', 'surveys'])(
+    'the oldest supported phone walks through %s',
+    (name) => visit(...oldPhone, walk(name)),
   );
 
   test('a finger on a date reaches the picker of the device, which iOS opens for nothing else', () =>

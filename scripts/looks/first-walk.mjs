@@ -1,7 +1,7 @@
 import { waitForStart } from '../sign-in.mjs';
 
 // From the sign-in form to a saved order and back. `look` is told the name of each screen on the way.
-export default async function firstRoad(page, look) {
+export default async function firstWalk(page, look) {
   const press = (name) => page.getByRole('button', { name, exact: true }).click();
   const open = (text) => page.getByText(text, { exact: true }).first().click();
   const choose = async (field, text) => {

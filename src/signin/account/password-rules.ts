@@ -21,10 +21,13 @@ export interface PasswordContext {
 
 type Rule = [isBroken: boolean, fault: string];
 
+/** The user has entered a wrong old password, whatever else is wrong with the new one. */
+export class OldPasswordWrong extends SignInRefused {}
+
 /** Throws an error that lists all broken rules. */
-function throwIfBroken(rules: Rule[]): void {
+function throwIfBroken(rules: Rule[], Refusal = SignInRefused): void {
   const broken = rules.filter(([isBroken]) => isBroken).map(([, fault]) => fault);
-  if (broken.length) throw new SignInRefused(broken.join('\n'));
+  if (broken.length) throw new Refusal(broken.join('\n'));
 }
 
 export const oldIsWrong = 'Old Password is incorrect!';
@@ -57,10 +60,10 @@ export function isPassVaild(typed: NewPassword, context: PasswordContext): true 
         [password === oldPassword, 'New Password and Old Password are same, choose different password'],
       ]
     : [[language === 'en-US', weak]];
-  throwIfBroken([
-    [currentDigest !== '' && passwordDigest(oldPassword) !== currentDigest, oldIsWrong],
-    ...commonRules(typed, minLength),
-    ...contentRules,
-  ]);
+  const isOldWrong = currentDigest !== '' && passwordDigest(oldPassword) !== currentDigest;
+  throwIfBroken(
+    [[isOldWrong, oldIsWrong], ...commonRules(typed, minLength), ...contentRules],
+    isOldWrong ? OldPasswordWrong : SignInRefused,
+  );
   return true;
 }

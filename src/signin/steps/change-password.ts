@@ -6,14 +6,19 @@ import { isOffline, SuiteFailure } from '../../net/index.ts';
 import { account, SignInRefused } from '../account/account.ts';
 import { keptPasswordName, readConnections } from '../account/connections.ts';
 import { moveAnswers } from '../account/stored-answers.ts';
-import { isPassVaild, oldIsWrong, type NewPassword, type PasswordContext } from '../account/password-rules.ts';
+import {
+  isPassVaild,
+  oldIsWrong,
+  OldPasswordWrong,
+  type NewPassword,
+  type PasswordContext,
+} from '../account/password-rules.ts';
 import { authenticate } from '../account/requests.ts';
 import { SignInField } from '../forms/fields.ts';
 import { askInPopup } from '../forms/question-popup.ts';
 import './change-password.css';
 
-const refusals: Record<Exclude<PasswordVerdict, 'UPDATED'>, string> = {
-  INCORRECT_OLD_PWD: oldIsWrong,
+const refusals: Record<Exclude<PasswordVerdict, 'UPDATED' | 'INCORRECT_OLD_PWD'>, string> = {
   PWD_EXIST: 'Password already used, Please! Choose a different password',
   PWD_USES_EMP_DETAILS: 'Employee Name and employee code cannot be used as password, select another password',
   PWD_USES_USER_DETAILS: 'User Name and User ID cannot be used as password, select another password',
@@ -40,6 +45,7 @@ async function setPassword(userId: string, password: string, oldPassword: string
   };
   const answer = checkNull(await whileBusy(() => authenticate(data), 'Updating password').catch(tellUnclear));
   const verdict = answer.toUpperCase() as PasswordVerdict;
+  if (verdict === 'INCORRECT_OLD_PWD') throw new OldPasswordWrong(oldIsWrong);
   if (verdict !== 'UPDATED') throw new SignInRefused(refusals[verdict] ?? ` Server response [${answer}]`);
 }
 
@@ -94,7 +100,7 @@ export async function askNewPassword({ userId, asksOld, check }: PasswordChange)
       } catch (error) {
         if (error instanceof SignInRefused) {
           newField.value = confirmation.value = '';
-          (error.message.includes(oldIsWrong) ? oldField : newField).control.select();
+          (error instanceof OldPasswordWrong ? oldField : newField).control.select();
         }
         throw error;
       }
