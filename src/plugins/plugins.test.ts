@@ -125,9 +125,17 @@ test('the viewer follows a replacement, which needs a network before it takes a 
   VeltoGlobal.getInstance().offline = false;
   await button('Replace').click();
   await drop(new File(['new'], 'new.pdf'));
+  // Back would discard the chosen file, so it asks first.
+  const confirm = vi.mocked(VeltoAlertBox.getInstance().showConfirm).mockResolvedValueOnce(false);
+  await button('Back').click();
+  await expect.poll(() => confirm.mock.calls.length).toBe(1);
   await button('Done').click();
   await expect.poll(tiles).toEqual(['new.pdf', 'second-page.png']);
   await expect.poll(() => document.querySelector('.documentName')?.textContent).toBe('new.pdf');
+  confirm.mockResolvedValueOnce(false);
+  await button('Delete').click();
+  await expect.poll(() => confirm.mock.calls.length).toBe(2);
+  expect(tiles()).toEqual(['new.pdf', 'second-page.png']);
   await button('Delete').click();
   await expect.poll(tiles).toEqual(['second-page.png']);
 });

@@ -114,6 +114,10 @@ test('a filter that asks is built, saved, used with its answer after reopening, 
   expect(totals().length).toBeGreaterThan(1);
 
   await press(/^Scope/);
+  const confirm = vi.mocked(VeltoAlertBox.getInstance().showConfirm).mockResolvedValueOnce(false);
+  await press('Remove selected filter(s)');
+  await vi.waitFor(() => expect(confirm).toHaveBeenCalled());
+  expect(suite.requests.some(({ body }) => body.includes('DELETE_FILTER'))).toBe(false);
   await press('Remove selected filter(s)');
   await vi.waitFor(() => expect(document.querySelector('.searchFilters')?.textContent).not.toContain('From a size'));
   // If the server refuses, its message shows and the filter stays.

@@ -58,6 +58,9 @@ const write = (selector: string, text: string) => {
 };
 const post = (text: string) => write('.post-descr-area', text);
 const newest = () => texts('.post-message')[0];
+/** Lets the user answer the next question with no, and all others with yes. */
+const refuseOnce = () =>
+  vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true).mockResolvedValueOnce(false);
 
 test('a post is deleted with the last of its documents', async () => {
   const { addPost } = await import('../../server/company/social.ts');
@@ -66,11 +69,14 @@ test('a post is deleted with the last of its documents', async () => {
   const [sample] = documents;
   for (const id of ['L1', 'L2'])
     documents.push({ ...sample!, entry: { ...sample!.entry, id }, recordPaths: [`colab_post_gwt/${postId}~G1`] });
-  vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
+  const confirm = refuseOnce();
   await openGroup();
   press('Delete post', 'article:first-child');
-  const findRequest = () => suite.requests.find(({ body }) => body.includes('DELETE_COLLAB_POST'));
-  await vi.waitFor(() => expect(findRequest()?.body).toContain('DOC_ID=L2'));
+  await vi.waitFor(() => expect(confirm).toHaveBeenCalledOnce());
+  press('Delete post', 'article:first-child');
+  const deletions = () => suite.requests.filter(({ body }) => body.includes('DELETE_COLLAB_POST'));
+  await vi.waitFor(() => expect(deletions()[0]?.body).toContain('DOC_ID=L2'));
+  expect(deletions()).toHaveLength(1);
 });
 
 test('what a colleague posts is pushed to the open group; a comment and a reaction reach him', async () => {
@@ -433,10 +439,13 @@ test('a group is made with its members, changed and left', async () => {
   expect(group).toMatchObject({ groupName: name, groupOwner: 'MAYA', postAllowTo: 'A', isAttachMandatory: 'N' });
 
   shown('.people-rows button')[0]!.click();
-  vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
+  const confirm = refuseOnce();
   // The user has left, although the answer gets lost.
   suite.try('lost', { match: 'UPDATE_GROUP' });
   await vi.waitFor(() => press('Leave group'));
+  await vi.waitFor(() => expect(confirm).toHaveBeenCalledOnce());
+  expect(suite.requests.some(({ body }) => body.includes('UPDATE_GROUP'))).toBe(false);
+  press('Leave group');
   await vi.waitFor(() => expect(texts('.people-rows b')).not.toContain('Field Sales North'));
   await openScreen('social', 'Social', { group: 'G1', documentIds: [], fileNames: [] });
   expect(window.alert).toHaveBeenCalledWith('You do not belong to the group that this led to.');
@@ -569,6 +578,21 @@ test('a record is shared to a user and a group, once, and the user is told', asy
   expect(notifications.at(-1)).toMatchObject({ to: 'OMAR', redirect: 'SOC.MySpace' });
 });
 
+test("people leave the user's circle when he confirms it", async () => {
+  await openScreen('social', 'Social');
+  press('My Circle');
+  const names = () => texts('.people-rows b');
+  await vi.waitFor(() => expect(names().length).toBeGreaterThan(1));
+  const [first, ...others] = names();
+  const confirm = refuseOnce();
+  find('.people-rows li:first-child button').click();
+  press('Delete');
+  await vi.waitFor(() => expect(confirm).toHaveBeenCalledOnce());
+  expect(names()).toEqual([first, ...others]);
+  press('Delete');
+  await vi.waitFor(() => expect(names()).toEqual(others));
+});
+
 test('notifications stay until the server knows that they are cleared', async () => {
   await openScreen('notificationLog', MenuEntry.of({ title: 'Notifications', objName: 'log', objType: 'N' }));
   await vi.waitFor(() => expect(shown('.notifications li').length).toBe(3));
@@ -584,6 +608,12 @@ test('notifications stay until the server knows that they are cleared', async ()
   await vi.waitFor(() => expect(shown('.notifications li').length).toBe(2));
   // The focus moves to the next message.
   await vi.waitFor(() => expect(document.activeElement).toBe(find('.clearImg')));
+  const confirm = refuseOnce();
+  press('Clear All');
+  await vi.waitFor(() => expect(confirm).toHaveBeenCalledOnce());
+  expect(shown('.notifications li').length).toBe(2);
+  press('Clear All');
+  await vi.waitFor(() => expect(shown('.notifications li').length).toBe(0));
   // Another user of the device sees only his own messages.
   signIn(suite, 'TESS', 'ESS');
   await openScreen('notificationLog', MenuEntry.of({ title: 'Notifications', objName: 'log', objType: 'N' }));

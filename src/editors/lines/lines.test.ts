@@ -77,6 +77,9 @@ test('what was typed into the cells of a line stays while another line is opened
   await press('Done');
   await vi.waitFor(() => expect(transaction().pages.current.domId).toBe(0));
   await userEvent.click(find('Delete line 1')!);
+  await press('Cancel');
+  expect(rows()).toHaveLength(3);
+  await userEvent.click(find('Delete line 1')!);
   await press('OK');
   await vi.waitFor(() => expect(rows()).toHaveLength(2));
   expect(rows().map(({ values }) => [values.item_code, values.packing])).toEqual([

@@ -130,7 +130,16 @@ test('what was entered is there again after the app was killed, until the user g
 });
 
 test('a deleted line and a discarded change do not come back after the app was killed', async () => {
-  vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
+  const confirm = vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
+  /** The user answers the question first with no, which changes nothing. */
+  const pressTwice = async (name: string) => {
+    const count = confirm.mock.calls.length;
+    confirm.mockResolvedValueOnce(false);
+    await press(name);
+    await vi.waitFor(() => expect(confirm).toHaveBeenCalledTimes(count + 1));
+    await press(name);
+    expect(confirm).toHaveBeenCalledTimes(count + 2);
+  };
   await open({ mode: 'E', keyValues: 'SO-1138' }, { isOfflineEnabled: 'true' });
   const linesOf = () =>
     recordsOf(suite.company, 'sales_order')
@@ -148,13 +157,13 @@ test('a deleted line and a discarded change do not come back after the app was k
   };
   await press('Next');
   await openLine(first!);
-  await press('Delete');
+  await pressTwice('Delete');
   await vi.waitFor(() => expect(find('Finish')).toBeDefined());
   await openLine(second!);
   type('Detail2.2.qty', '100');
   // The device has the change before it is discarded.
   await new Promise((resolve) => setTimeout(resolve, 900));
-  await press('Cancel');
+  await pressTwice('Cancel');
   await vi.waitFor(() => expect(find('Finish')).toBeDefined());
   await new Promise((resolve) => setTimeout(resolve, 900));
   await endApp();

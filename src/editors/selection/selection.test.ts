@@ -249,6 +249,10 @@ describe('what a lookup offers', () => {
     await type(before[0]!.item_descr!, 'Quantity', '999');
     await type('Black tea', 'Quantity', '30');
     await press('Cancel');
+    (await find<HTMLElement>('#customAlertBox button', 'Cancel')).click();
+    await vi.waitFor(() => expect(document.querySelector('#customAlertBox[open]')).toBeNull());
+    expect(document.querySelector('.choice')).not.toBeNull();
+    await press('Cancel');
     await press('OK');
     await find('.line-list li');
     await finish();

@@ -150,6 +150,9 @@ test('a deletion is asked for once, whatever is refreshed after it', async () =>
   await open();
   await vi.waitFor(() => expect(entryOf('PV-1')).toBeTruthy());
   entryOf('PV-1').focus();
+  confirm.mockResolvedValueOnce(false);
+  await userEvent.keyboard('{Delete}');
+  await vi.waitFor(() => expect(confirm).toHaveBeenCalledOnce());
   await userEvent.keyboard('{Delete}');
   await vi.waitFor(() => expect(entryOf('PV-1')).toBeFalsy());
   button('Synchronise').click();
@@ -201,7 +204,15 @@ test('a refused change is told as such, whatever word the server has for it', as
     expect(alert).toHaveBeenCalledWith(expect.stringMatching(/^Customer PV-1 could not be moved\./)),
   );
   suite.try('no', { match: 'ACTION=SUBMIT_PLAN' });
+  confirm.mockClear().mockResolvedValueOnce(false);
   button('Submit plan').click();
+  await vi.waitFor(() => expect(confirm).toHaveBeenCalledOnce());
+  expect(sent('SUBMIT_PLAN')).toHaveLength(0);
+  // The answer takes a moment to end the first try.
+  await vi.waitFor(() => {
+    button('Submit plan').click();
+    expect(confirm).toHaveBeenCalledTimes(2);
+  });
   await vi.waitFor(() =>
     expect(alert).toHaveBeenCalledWith(expect.stringMatching(/^The plan could not be submitted\./)),
   );

@@ -2,7 +2,15 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { startSession } from '../../../test/session.ts';
 import { defineScreen, VeltoConstants, VeltoGlobal } from '../../base/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
-import { listWaiting, MVeltoOffline, performOfflineDelete, sync, writeOfflineDataToFile } from '../../offline/index.ts';
+import {
+  listWaiting,
+  MVeltoOffline,
+  performOfflineDelete,
+  registerAttachmentUploader,
+  sync,
+  writeOfflineDataToFile,
+  type RefusedFile,
+} from '../../offline/index.ts';
 import type { EditorArguments } from '../../editors/screen/index.ts';
 import { openSyncScreen } from './index.ts';
 
@@ -57,6 +65,24 @@ test('the sync screen shows what waits and why, follows a run, opens and deletes
     expect(await listWaiting()).toHaveLength(left - 1);
   }
   await vi.waitFor(() => expect(document.body.innerText).toContain('No Offline Saved Transactions'));
+  screen.close();
+});
+
+test('a refused file is deleted when the user confirms it', async () => {
+  const file: RefusedFile = { id: '1', name: 'shop.png', objName: 'call', recordKey: '7', failure: 'Too large' };
+  const remove = vi.fn(async () => {});
+  registerAttachmentUploader({ listRefused: async () => (remove.mock.calls.length ? [] : [file]), remove });
+  const confirm = vi.mocked(VeltoAlertBox.getInstance().showConfirm).mockResolvedValueOnce(false);
+  const screen = openSyncScreen();
+  screen.enter();
+  const button = () => document.querySelector<HTMLElement>('[aria-label="Delete shop.png"]');
+  await vi.waitFor(() => expect(button()).not.toBeNull());
+  button()!.click();
+  await vi.waitFor(() => expect(confirm).toHaveBeenCalledOnce());
+  expect(remove).not.toHaveBeenCalled();
+  button()!.click();
+  await vi.waitFor(() => expect(button()).toBeNull());
+  expect(remove).toHaveBeenCalledExactlyOnceWith('1');
   screen.close();
 });
 

@@ -1,8 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { socialOf } from '../../../server/company/social.ts';
+import type { TestSuite } from '../../../server/for-tests.ts';
 import { signIn, startSession } from '../../../test/session.ts';
 import type { TextMark } from '../../contract/index.ts';
-import { h } from '../../kit/index.ts';
+import { h, VeltoAlertBox } from '../../kit/index.ts';
 import { contextOf, findWords, MarkStore } from './marks.ts';
 import { HTMLTagger } from './tagger.ts';
 
@@ -69,6 +70,8 @@ const write = async (text: Node, words: [number, number], note: string) => {
   return box.form!;
 };
 
+const marksOf = (suite: TestSuite) => [...socialOf(suite.company).annotations.values()][0]!;
+
 test('a note that is not saved is kept beside others, and when its page is left', async () => {
   const suite = startSession('MAYA');
   const text = showText();
@@ -83,13 +86,24 @@ test('a note that is not saved is kept beside others, and when its page is left'
   await vi.waitFor(() => expect(box().value).toBe('Which?'));
   box().form!.requestSubmit();
   await vi.waitFor(() => expect(find('.tagger-note').hidden).toBe(true));
-  const marks = [...socialOf(suite.company).annotations.values()][0]!;
-  expect(marks.map(({ quote, note }) => [quote, note])).toEqual([
+  expect(marksOf(suite).map(({ quote, note }) => [quote, note])).toEqual([
     ['depot', 'Ours'],
     ['gates', 'Which?'],
   ]);
+  // Deleting asks first.
+  const confirm = vi
+    .spyOn(VeltoAlertBox.getInstance(), 'showConfirm')
+    .mockResolvedValue(true)
+    .mockResolvedValueOnce(false);
+  find('.tagger-all > button').click();
+  find('.tagger-delete').click();
+  await vi.waitFor(() => expect(confirm).toHaveBeenCalledOnce());
+  expect(find('.tagger-note').hidden).toBe(false);
+  find('.tagger-delete').click();
+  await vi.waitFor(() => expect(find('.tagger-note').hidden).toBe(true));
+  expect(marksOf(suite)).toHaveLength(1);
   find('.roundControl').click();
-  await vi.waitFor(() => expect(find('.roundControl').textContent).toBe('Review (2)'));
+  await vi.waitFor(() => expect(find('.roundControl').textContent).toBe('Review (1)'));
 });
 
 test('the next note stays open when the one before is saved', async () => {

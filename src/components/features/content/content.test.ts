@@ -92,6 +92,18 @@ test('a pin that the server refuses is taken back, and one that it takes without
   expect(showAlert).toHaveBeenCalledOnce();
 });
 
+test('a document leaves the library when the user confirms it', async () => {
+  await openTile();
+  const isListed = async () =>
+    (await listContents(suite.company, maya())).some(({ shDescr }) => shDescr === 'The whole range');
+  for (const answer of ['CANCEL', 'YES']) {
+    await button('More: The whole range').click();
+    await page.getByRole('menuitem', { name: 'Deactivate' }).click();
+    await button(answer).click();
+    await expect.poll(isListed).toBe(answer === 'CANCEL');
+  }
+});
+
 test('a tile shows its own links and those of the library, which name the next view', async () => {
   const titles: string[][] = [];
   let last: DashboardLink[] = [];

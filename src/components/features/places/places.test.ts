@@ -99,6 +99,9 @@ test('a place is deleted when the server says so, and what was changed in anothe
   metadata.set(new ConfigMap());
   await press(/^Home/);
   suite.try('status500', { match: 'deletePTEData' });
+  await press('Delete');
+  await press('CANCEL');
+  expect(places()).toContain('Home');
   for (const isDone of [false, true]) {
     await press('Delete');
     await press('YES');

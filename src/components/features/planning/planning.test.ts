@@ -58,6 +58,11 @@ test('a plan survives a lost connection and the end of the page, and is submitte
 
   // The server has taken it, and its answer was lost.
   suite.try('half', { match: 'SAVE_PLAN' });
+  const saves = () => suite.requests.filter(({ url, body }) => (url + body).includes('SAVE_PLAN')).length;
+  const before = saves();
+  await press('Submit');
+  await press('CANCEL');
+  expect(saves()).toBe(before);
   await press('Submit');
   await press('YES');
   await expect.element(page.getByRole('alert')).toBeInTheDocument();
