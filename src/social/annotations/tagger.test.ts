@@ -98,9 +98,10 @@ test('a note that is not saved is kept beside others, and when its page is left'
   find('.tagger-all > button').click();
   find('.tagger-delete').click();
   await vi.waitFor(() => expect(confirm).toHaveBeenCalledOnce());
-  expect(find('.tagger-note').hidden).toBe(false);
+  const requests = suite.requests.length;
   find('.tagger-delete').click();
   await vi.waitFor(() => expect(find('.tagger-note').hidden).toBe(true));
+  expect(suite.requests).toHaveLength(requests + 1);
   expect(marksOf(suite)).toHaveLength(1);
   find('.roundControl').click();
   await vi.waitFor(() => expect(find('.roundControl').textContent).toBe('Review (1)'));
