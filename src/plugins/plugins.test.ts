@@ -135,9 +135,10 @@ test('the viewer follows a replacement, which needs a network before it takes a 
   confirm.mockResolvedValueOnce(false);
   await button('Delete').click();
   await expect.poll(() => confirm.mock.calls.length).toBe(2);
-  expect(tiles()).toEqual(['new.pdf', 'second-page.png']);
   await button('Delete').click();
   await expect.poll(tiles).toEqual(['second-page.png']);
+  // The other one belongs to the replacement.
+  expect(suite.requests.filter(({ url, body }) => (url + body).includes('REMOVE_ATTACHMENT'))).toHaveLength(2);
 });
 
 test('whoever has to sign in again loses no file', async () => {
