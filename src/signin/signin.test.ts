@@ -79,7 +79,8 @@ test.each([
 ] as const)('an address where no suite answers gets no credentials: %s', async (kind, message) => {
   await openScreen('login', 'Login:False');
   await page.getByLabelText('Server').fill(`${location.host}/elsewhere`);
-  suite.try(kind, { match: 'GET_SERVER_INFO' });
+  // The server is checked while the user types, and again before the password leaves.
+  suite.try(kind, { match: 'GET_SERVER_INFO', times: 2 });
   await page.getByLabelText('User Id').fill('MAYA');
   await page.getByLabelText('Password', { exact: true }).fill('welcome');
   await button('Login').click();

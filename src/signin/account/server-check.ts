@@ -1,6 +1,6 @@
 import { messageOf, VeltoConstants, VeltoGlobal, writeTraceLog } from '../../base/index.ts';
 import { readServerInfo, serverInfoQuestion, type ServerInfo } from '../../contract/index.ts';
-import { checkConnection, keepDateFormats, SuiteFailure } from '../../net/index.ts';
+import { checkConnection, keepDateFormats, suiteAddress, SuiteFailure } from '../../net/index.ts';
 import { askWithoutSession } from '../../net/signin/index.ts';
 import { deviceValue, lastSignIn } from '../../storage/index.ts';
 import { badServer, serverFailed, ServerOutOfReach, serverSilent } from './account.ts';
@@ -9,11 +9,12 @@ import { signInAddress } from './requests.ts';
 class ForeignServer extends Error {}
 
 /**
- * Asks the server for its date formats. Throws if the answer is not from a server of the suite, but for instance from a
+ * Asks a server for its date formats. Throws if the answer is not from a server of the suite, but for instance from a
  * network's sign-in page.
  */
-export async function readInfo(): Promise<ServerInfo> {
-  const text = await askWithoutSession(signInAddress(serverInfoQuestion.servlet, serverInfoQuestion.parameters));
+export async function readInfo(hostUrl = VeltoConstants.loginHostUrl): Promise<ServerInfo> {
+  const { servlet, parameters } = serverInfoQuestion;
+  const text = await askWithoutSession(suiteAddress(`${hostUrl}/tarvex/${servlet}`, parameters));
   const info = readServerInfo(text);
   if (!info) throw new ForeignServer('This is not a server of the suite.');
   return info;
@@ -34,10 +35,40 @@ function checkIsNetworkActiveFirst(): void {
   );
 }
 
+/** Milliseconds for which a server that has answered counts as checked. */
+const checkLifetime = 60_000;
+
+interface ServerCheck {
+  hostUrl: string;
+  begin: number;
+  /** Null if the check has failed. */
+  info: Promise<ServerInfo | null>;
+}
+
+/** The latest check that began while a user typed his password. */
+let earlyCheck: ServerCheck | null = null;
+
+const findEarlyCheck = (hostUrl: string): ServerCheck | null =>
+  earlyCheck?.hostUrl === hostUrl && performance.now() < earlyCheck.begin + checkLifetime ? earlyCheck : null;
+
+/** Begins to check a server while the user types his password, so that he does not wait for it afterwards. */
+export function checkAhead(hostUrl: string): void {
+  if (findEarlyCheck(hostUrl)) return;
+  earlyCheck = { hostUrl, begin: performance.now(), info: readInfo(hostUrl).catch(() => null) };
+}
+
+/** Returns what the early check has found. Without one, or after a failure, the server is asked now. */
+async function findInfo(hostUrl: string): Promise<ServerInfo> {
+  const check = findEarlyCheck(hostUrl);
+  // It counts for one sign-in. For the next one, the user types again.
+  earlyCheck = null;
+  return (await check?.info) ?? readInfo(hostUrl);
+}
+
 /** Makes sure that the address belongs to a server of the suite, before any password is sent there. */
 export async function checkServer(): Promise<void> {
   checkIsNetworkActiveFirst();
-  const info = await readInfo().catch((error) => {
+  const info = await findInfo(VeltoConstants.loginHostUrl).catch((error) => {
     VeltoGlobal.getInstance().networkProbed = false;
     writeTraceLog(`No server of the suite: ${messageOf(error)}`);
     if (error instanceof SuiteFailure && (error.answer?.status ?? 0) >= 500) throw new ServerOutOfReach(serverFailed);

@@ -1,7 +1,8 @@
 import { h, keepFingersOff, Widget } from '../../kit/index.ts';
-import { failureText } from '../../net/index.ts';
+import { failureText, isOffline } from '../../net/index.ts';
 import { badServer, isHostedLogin, SignInRefused } from '../account/account.ts';
 import { usedServer } from '../account/connections.ts';
+import { checkAhead } from '../account/server-check.ts';
 import { moveOnEnter, SignInField } from './fields.ts';
 
 export interface SignInEntry {
@@ -71,6 +72,7 @@ export class CredentialForm extends Widget<HTMLFormElement> {
       const lastServer = usedServer(user.value.trim()).text;
       if (lastServer && !server.value) this.showServer(lastServer);
     });
+    this.listen(password.control, 'input', () => this.checkServer());
     this.listen(element, 'submit', (event) => {
       event.preventDefault();
       void this.submit();
@@ -111,6 +113,16 @@ export class CredentialForm extends Widget<HTMLFormElement> {
     const [, protocol = 'https', server = ''] = /^(?:(https?):\/\/)?(.*)$/.exec(hostUrl) ?? [];
     this.protocol.value = protocol;
     this.server.value = server;
+  }
+
+  /** Has the server checked while the user types. The sign-in tells him if the address is wrong. */
+  private checkServer(): void {
+    try {
+      const { hostUrl } = this.entry;
+      if (hostUrl && !isOffline()) checkAhead(hostUrl);
+    } catch (error) {
+      if (!(error instanceof SignInRefused)) throw error;
+    }
   }
 
   private emptyBox(): SignInField | undefined {

@@ -33,10 +33,19 @@ import { beginSession, openStartScreen, proceedAfterAuthentication } from './sta
 
 /** Asks for the application and the site, unless the stored connection names them, and opens the start panel. */
 export async function chooseApplicationAndSite(screen: SignInScreen): Promise<void> {
+  // A stored connection names the application, so the server can hear of it while it lists all of them.
+  const { selectedAppName } = account.connection;
+  const isKnown = selectedAppName !== '' && selectedAppName === VeltoConstants.conApplNm;
+  const earlyChoice = isKnown ? tellApplication(selectedAppName) : undefined;
+  earlyChoice?.catch(() => {});
   const application = await findApplication(screen);
   if (account.isNewConnection) await throwIfConnectionExists(application);
-  await processUserData(application);
-  await drawNoOfSites(screen);
+  await whileBusy(() => enterApplication(application, earlyChoice), loadingApplication);
+  const [sites] = await whileBusy(
+    () => Promise.all([findSites(), loadApplicationInfo(application)]),
+    loadingApplication,
+  );
+  await drawNoOfSites(screen, sites);
   await storeConnection(account.connection, account.user?.buildNo ?? '');
   await proceedAfterAuthentication(screen);
 }
@@ -50,7 +59,8 @@ export async function changeApplication(application: ApplicationEntry): Promise<
   const { conApplNm, applicationGroup, applicationDescription } = VeltoConstants;
   return whileBusy(async () => {
     try {
-      await processUserData(application, false);
+      await useApplication(application);
+      await loadApplicationInfo(application);
     } catch (error) {
       Object.assign(VeltoConstants, { conApplNm, applicationGroup, applicationDescription });
       keepChoices(error);
@@ -136,27 +146,39 @@ async function throwIfConnectionExists({ name }: ApplicationEntry): Promise<void
     );
 }
 
-/**
- * Tells the server which application is used, and asks whether it works offline. `signsIn` is false for a user who is
- * signed in and only changes the application.
- */
-async function processUserData(application: ApplicationEntry, signsIn = true): Promise<void> {
+const loadingApplication = 'Loading application information';
+
+/** Tells the server which application is used. */
+const tellApplication = (name: string): Promise<string> => askAuthentication({ APPNAME: name, flag: 'N' });
+
+/** Uses an application from now on. `choice` is the answer of a server that has been told already. */
+async function useApplication(application: ApplicationEntry, choice?: Promise<unknown>): Promise<void> {
   const { name, group } = application;
-  const description = descriptionOf(application);
-  // The sign-in was for this application already.
-  const isSignedIn = VeltoConstants.conApplNm === name;
-  Object.assign(VeltoConstants, { conApplNm: name, applicationGroup: group, applicationDescription: description });
-  await whileBusy(async () => {
-    if (signsIn && !isSignedIn) await signInToApplication();
-    await askAuthentication({ APPNAME: name, flag: 'N' });
-    const [appConnOpt, curDescrLable] = await Promise.all([getApplConnection(name), getDisplayLabels()]);
-    Object.assign(account.connection, {
-      selectedAppName: name,
-      curAppDesc: description,
-      appConnOpt,
-      curDescrLable,
-    });
-  }, 'Loading application information');
+  const applicationDescription = descriptionOf(application);
+  Object.assign(VeltoConstants, { conApplNm: name, applicationGroup: group, applicationDescription });
+  await (choice ?? tellApplication(name));
+}
+
+/**
+ * Uses the application that the user has chosen for this sign-in. `earlyChoice` is the answer of a server that was told
+ * the stored application before.
+ */
+async function enterApplication(application: ApplicationEntry, earlyChoice?: Promise<unknown>): Promise<void> {
+  const isSignedIn = VeltoConstants.conApplNm === application.name;
+  if (isSignedIn) return useApplication(application, earlyChoice);
+  // The server must not hear of the stored application after the chosen one.
+  await earlyChoice?.catch(() => {});
+  VeltoConstants.conApplNm = application.name;
+  await signInToApplication();
+  await useApplication(application);
+}
+
+/** Loads the application's label, and whether it works offline. */
+async function loadApplicationInfo(application: ApplicationEntry): Promise<void> {
+  const { name } = application;
+  const [appConnOpt, curDescrLable] = await Promise.all([getApplConnection(name), getDisplayLabels()]);
+  const curAppDesc = descriptionOf(application);
+  Object.assign(account.connection, { selectedAppName: name, curAppDesc, appConnOpt, curDescrLable });
 }
 
 /** Signs in to the chosen application too. Its answer is stored for sign-ins without a network. */
@@ -182,11 +204,14 @@ async function getDisplayLabels(): Promise<string> {
   return details.split(',')[1]?.trim() ?? account.connection.curDescrLable;
 }
 
-/** Asks for the site, if the user has more than one. */
-async function drawNoOfSites(screen: SignInScreen): Promise<void> {
-  const userId = account.userId;
+async function findSites(): Promise<SiteEntry[]> {
+  const { userId } = account;
   const parameters = { userId, userLevel: VeltoConstants.userLevel, ACTION: 'GET_SITES', FORM_NO: '0' };
-  const sites = readSites(await askAuthentication(parameters));
+  return readSites(await askAuthentication(parameters));
+}
+
+/** Asks for the site, if the user has more than one. */
+async function drawNoOfSites(screen: SignInScreen, sites: SiteEntry[]): Promise<void> {
   if (!sites.length) throw new SignInRefused('There is no site for this user.');
   const stored = sites.find(({ code }) => code === account.connection.selectedSiteCode);
   const site = stored ?? (sites.length === 1 ? sites[0] : await chooseSite(screen, sites));
