@@ -2,6 +2,7 @@ import { buildQueryString, dummyInt, plainAlert } from '../base/index.ts';
 import { longestAddress, readOutcome } from '../contract/index.ts';
 import { getHostUrl } from './address.ts';
 import { SuiteFailure, type Answer } from './failure.ts';
+import type { BackgroundWork } from './background.ts';
 import type { Method } from './plain.ts';
 import { VeltoRequestBuilder, type RequestOptions } from './request.ts';
 
@@ -27,6 +28,8 @@ export interface SuiteQuestion extends Omit<RequestOptions, 'isFile' | 'headers'
   method?: Method;
   /** Form with files for the suite. The parameters are then part of the address. */
   form?: FormData;
+  /** The work to which the request belongs, if the user does not wait for it. */
+  background?: BackgroundWork;
   /** Body that is sent as JSON; null leaves the body empty. The parameters are then part of the address, too. */
   json?: unknown;
 }
@@ -40,7 +43,7 @@ export function suiteAddress(servlet: string, parameters: Parameters = {}): stri
 }
 
 function ask(question: SuiteQuestion, isFile = false): Promise<Answer> {
-  const { servlet, parameters = {}, form, json, ...rest } = question;
+  const { servlet, parameters = {}, form, json, background, ...rest } = question;
   const isJson = json !== undefined;
   const { method: askedMethod = form || isJson ? 'POST' : 'GET', ...options } = rest;
   const isTooLong = askedMethod === 'GET' && queryOf(parameters).length > longestAddress;
@@ -50,13 +53,14 @@ function ask(question: SuiteQuestion, isFile = false): Promise<Answer> {
   const time = method === 'GET' || inBody ? { dummyInt: dummyInt() } : {};
   const address = suiteAddress(servlet, { ...time, ...(inBody ? {} : parameters) });
   const request = new VeltoRequestBuilder(method, address, {
-    isRepeatable: isTooLong || undefined,
+    isLongQuestion: isTooLong,
     ...options,
     isFile,
     headers: isJson ? { 'Content-Type': 'application/json' } : undefined,
   });
   const content = json === null ? '' : isJson ? JSON.stringify(json) : form;
-  return request.sendDataRequest(inBody ? queryOf(parameters) : content);
+  const send = () => request.sendDataRequest(inBody ? queryOf(parameters) : content);
+  return background ? background.run(send) : send();
 }
 
 /**

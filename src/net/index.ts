@@ -1,4 +1,5 @@
 export { appendDeviceParams, findDevice, getHostUrl, isSuiteAddress } from './address.ts';
+export { BackgroundWork } from './background.ts';
 export { checkResponse, showServerErrors, type HandleError } from './answers.ts';
 export { askFile, askForChange, askSuite, suiteAddress, type Parameters, type SuiteQuestion } from './ask.ts';
 export { ensureDateFormats, expectDateFormats, keepDateFormats, useStoredDateFormats } from './date-formats.ts';

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi, type MockInstance } from 'vitest';
 import { startSuite, type TestSuite } from '../../server/for-tests.ts';
+import { holdRequests } from '../../test/answers.ts';
 import { busyStack, defineScreen, VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { NativeFailure, nativeShell } from '../bridges/index.ts';
 import { errorAnswer, tellsSessionEnd, writeErrors, type ServerError } from '../contract/index.ts';
@@ -10,6 +11,7 @@ import {
   appendDeviceParams,
   askFile,
   askSuite,
+  BackgroundWork,
   checkResponse,
   getHostUrl,
   redirectToLoginPage,
@@ -18,6 +20,7 @@ import {
   type SuiteFailure,
   type SuiteQuestion,
 } from './index.ts';
+import { whileOthersWait } from './signin/index.ts';
 
 const state = VeltoGlobal.getInstance();
 const before = { ...VeltoConstants };
@@ -274,6 +277,42 @@ test('a change whose answer got lost is not sent again by itself', async () => {
   vi.spyOn(suite, 'answer').mockRejectedValue(new TypeError('Failed to fetch'));
   await expect(request({ method: 'POST' })).rejects.toThrow('The change may have arrived');
   expect(confirm).not.toHaveBeenCalled();
+});
+
+test('while the user changes his site, open questions end without a message, and new ones wait', async () => {
+  const release = holdRequests(suite, 'early=1');
+  const early = request({ parameters: { ...welcome.parameters, early: 1 }, quiet: true });
+  await vi.waitFor(() => expect(suite.answer).toHaveBeenCalledOnce());
+  const order: string[] = [];
+  let change = () => {};
+  const work = whileOthersWait(async () => {
+    await request({ isExempt: true });
+    order.push('exempt');
+    await new Promise<void>((done) => (change = done));
+    order.push('change');
+  });
+  const late = request({ quiet: true }).then(() => order.push('late'));
+  expect(await endingOf(early)).toBe('network');
+  release();
+  await vi.waitFor(() => expect(order).toEqual(['exempt']));
+  change();
+  await Promise.all([work, late]);
+  expect(order).toEqual(['exempt', 'change', 'late']);
+  expect(alerts()).toEqual([]);
+});
+
+test('background work takes two connections at most, until the user waits for it', async () => {
+  const release = holdRequests(suite, 'WELCOMEMSG');
+  const pictures = new BackgroundWork();
+  const forms = new BackgroundWork();
+  const answers = [pictures, pictures, pictures, forms, forms].map((background) => request({ background }));
+  const sent = () => vi.mocked(suite.answer).mock.calls.length;
+  await vi.waitFor(() => expect(sent()).toBe(2));
+  forms.hurry();
+  await vi.waitFor(() => expect(sent()).toBe(4));
+  release();
+  await Promise.all(answers);
+  expect(sent()).toBe(5);
 });
 
 test('an answer that comes when somebody else has signed in is not for him', async () => {

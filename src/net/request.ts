@@ -26,8 +26,12 @@ export interface RequestOptions extends Expectation, Omit<PlainOptions, 'body'> 
    * is then "unclear", and nothing is sent again by itself.
    */
   isChange?: boolean;
+  /** The request changes nothing, although it is a POST: its parameters are too long for an address. */
+  isLongQuestion?: boolean;
   /** Longest time to wait for an answer, in milliseconds. */
   patience?: number;
+  /** The request belongs to the work that holds all others back: see `whileOthersWait`. */
+  isExempt?: boolean;
   /** A quiet request waits for the device's position too, if the suite wants one. All others always do. */
   needsPosition?: boolean;
   /** The request comes from an editor that can go on without the server, so that a weak network isn't worth a try. */
@@ -47,6 +51,8 @@ type Ending = 'answered' | 'limit' | 'left' | 'caller';
  * the request himself. A change that must not be sent twice has no time limit, because it may set off long work.
  */
 class Limit {
+  /** The limits of all requests that are under way. */
+  static readonly open = new Set<Limit>();
   private readonly controller = new AbortController();
   private readonly withdrawWayOut: () => void;
   private timer = 0;
@@ -55,8 +61,9 @@ class Limit {
   constructor(
     private readonly patience: number | null,
     private readonly caller?: AbortSignal,
-    isQuestion = false,
+    readonly isQuestion = false,
   ) {
+    Limit.open.add(this);
     const leave = () => this.end('left');
     this.withdrawWayOut = busyStack.size ? busyStack.offerWayOut(leave, isQuestion) : () => {};
     caller?.addEventListener('abort', this.endByCaller);
@@ -73,7 +80,7 @@ class Limit {
     if (this.patience !== null) this.timer = window.setTimeout(() => this.end('limit'), this.patience);
   }
 
-  private readonly endByCaller = () => this.end('caller');
+  readonly endByCaller = () => this.end('caller');
 
   private end(ending: Ending): void {
     if (this.signal.aborted) return;
@@ -91,6 +98,7 @@ class Limit {
   }
 
   stop(): void {
+    Limit.open.delete(this);
     clearTimeout(this.timer);
     this.withdrawWayOut();
     this.caller?.removeEventListener('abort', this.endByCaller);
@@ -114,6 +122,20 @@ const notFinished: Answer = {
 
 /** Whether an answer to a finish says that nothing was sent, because the network is too weak. */
 export const isUnsentFinish = (text: string): boolean => text === notFinished.text;
+
+/** Resolves when the work has ended that holds requests back. */
+let heldBack: Promise<unknown> = Promise.resolve();
+
+/**
+ * Does work that changes what the server answers to everything else: the choice of another site. Questions that are
+ * under way end without a message, because their answers could belong to either site. New requests wait for the work.
+ */
+export async function whileOthersWait<Result>(work: () => Promise<Result>): Promise<Result> {
+  const running = heldBack.then(work);
+  heldBack = running.catch(() => {});
+  for (const limit of Limit.open) if (limit.isQuestion) limit.endByCaller();
+  return running;
+}
 
 let networkWarning: Promise<boolean> | undefined;
 
@@ -197,15 +219,17 @@ export class VeltoRequestBuilder {
 
   private async exchange(body?: string | FormData, isRepeat = false): Promise<Answer> {
     this.setBusy(true);
-    const { quiet, sendBy, signal, onProgress, isRepeatable = this.method === 'GET' } = this.options;
+    const { quiet, sendBy, signal, onProgress, isLongQuestion = false } = this.options;
+    const { isRepeatable = this.method === 'GET' || isLongQuestion } = this.options;
     const session = currentSession();
     const wasOffline = isOffline();
     // An invalid address throws here, or it would be reported as a lost network.
     const { href } = new URL(await appendDeviceParams(this.url), document.baseURI);
     const hasLimit = quiet || isRepeatable;
-    const isQuestion = this.method === 'GET' && isRepeatable;
+    const isQuestion = (this.method === 'GET' && isRepeatable) || isLongQuestion;
     const limit = new Limit(hasLimit ? (this.options.patience ?? defaultPatience) : null, signal, isQuestion);
     const ask = async () => {
+      if (!this.options.isExempt) await heldBack;
       // Reads like the suite's own answer when a session has ended.
       if (!(await hasSession())) return { status: 200, text: sessionCodes[0] };
       const onPartSent = (fraction: number) => {

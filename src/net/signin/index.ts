@@ -3,6 +3,7 @@ import { suiteAddress, queryOf, type Parameters } from '../ask.ts';
 import { throwIfFailed } from '../answers.ts';
 import { plainRequest, type Method } from '../plain.ts';
 
+export { whileOthersWait } from '../request.ts';
 export { waitForSession } from '../session.ts';
 
 /** Longest time to wait for an answer, in milliseconds. It is short, because every other request may be waiting. */

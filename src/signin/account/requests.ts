@@ -69,7 +69,7 @@ export const signInAddress = (servlet: string, parameters?: Parameters): string 
 
 /** Sends a request of the sign-in. A failure is thrown without a dialog, because the form shows it. */
 const askForForm = (question: SuiteQuestion): Promise<string> =>
-  whileBusy(() => askSuite({ ...question, isRepeatable: true, quiet: true, needsPosition: true }));
+  whileBusy(() => askSuite({ ...question, isRepeatable: true, quiet: true, needsPosition: true, isExempt: true }));
 
 export const ask = (servlet: string, parameters: Parameters): Promise<string> =>
   askForForm({ servlet: signInAddress(servlet), parameters });

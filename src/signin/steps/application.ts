@@ -17,7 +17,7 @@ import {
 } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
 import { SuiteFailure, type Parameters } from '../../net/index.ts';
-import { waitForSession } from '../../net/signin/index.ts';
+import { waitForSession, whileOthersWait } from '../../net/signin/index.ts';
 import { listForOtherSites, moveToSite, type WaitingTransaction } from '../../offline/index.ts';
 import { lastSignIn } from '../../storage/index.ts';
 import { confirmLoss } from '../../widgets/index.ts';
@@ -57,7 +57,7 @@ export async function chooseApplicationAndSite(screen: SignInScreen): Promise<vo
 export async function changeApplication(application: ApplicationEntry): Promise<AppScreen> {
   if (!(await confirmLoss())) return VeltoGlobal.getInstance().currentScreen!;
   const { conApplNm, applicationGroup, applicationDescription } = VeltoConstants;
-  return whileBusy(async () => {
+  const change = async () => {
     try {
       await useApplication(application);
       await loadApplicationInfo(application);
@@ -66,7 +66,11 @@ export async function changeApplication(application: ApplicationEntry): Promise<
       keepChoices(error);
       throw error;
     }
-    return restartSession();
+    await restartSession();
+  };
+  return whileBusy(async () => {
+    await whileOthersWait(change);
+    return openDashboard();
   });
 }
 
@@ -76,7 +80,7 @@ export async function changeSite(site: SiteEntry): Promise<AppScreen> {
   const connection = { ...account.connection };
   const waiting = await findWaitingWork(site);
   if (!(await confirmWaitingWork(site, waiting))) return VeltoGlobal.getInstance().currentScreen!;
-  return whileBusy(async () => {
+  const change = async () => {
     try {
       await setSelectedSiteInfo(site, waiting);
     } catch (error) {
@@ -84,7 +88,11 @@ export async function changeSite(site: SiteEntry): Promise<AppScreen> {
       keepChoices(error);
       throw error;
     }
-    return restartSession();
+    await restartSession();
+  };
+  return whileBusy(async () => {
+    await whileOthersWait(change);
+    return openDashboard();
   });
 }
 
@@ -98,9 +106,13 @@ function keepChoices(error: unknown): void {
 }
 
 /** Begins a new session with the changed connection. */
-async function restartSession(): Promise<AppScreen> {
+async function restartSession(): Promise<void> {
   await storeConnection(account.connection, account.user?.buildNo ?? '');
   await beginSession();
+}
+
+/** Opens the first screens of a new session. Returns the dashboard. */
+async function openDashboard(): Promise<AppScreen> {
   const state = VeltoGlobal.getInstance();
   // "Back" leads from the dashboard to the start panel. On a tablet, both stand side by side.
   await openStartScreen('startPanel', state.homeTitle);
