@@ -1,7 +1,7 @@
 import { VeltoGlobal } from '../../base/index.ts';
 import type { MenuEntry } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
-import { downloadPicture, findPicture, suiteAddress } from '../../net/index.ts';
+import { downloadPicture, findPicture, showPicture, suiteAddress } from '../../net/index.ts';
 
 const addressOf = (fileName: string) => suiteAddress(`images/menuImages/mob/${encodeURIComponent(fileName)}`);
 
@@ -36,12 +36,13 @@ export function menuPicture(entry: MenuEntry): HTMLElement {
   const fallbacks = [addressOf('errMenu.png')];
   image.addEventListener('error', () => {
     const fallback = fallbacks.pop();
-    if (fallback) image.src = fallback;
+    if (fallback) showPicture(image, fallback);
     else image.replaceWith(placeholder);
   });
   image.addEventListener('load', () => placeholder.replaceWith(image));
   void findAddress(entry).then((address) => {
-    entry.clientImgPath = image.src = address;
+    entry.clientImgPath = address;
+    showPicture(image, address);
   });
   return placeholder;
 }
