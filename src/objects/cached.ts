@@ -9,7 +9,7 @@ import {
   VeltoGlobal,
 } from '../base/index.ts';
 import { isNoList } from '../contract/index.ts';
-import { askSuite, isOffline, SuiteFailure, type SuiteQuestion } from '../net/index.ts';
+import { askSuite, BackgroundWork, isOffline, SuiteFailure, type SuiteQuestion } from '../net/index.ts';
 import { userCopy } from '../storage/index.ts';
 
 export const requestServlet = 'WEBQXTRIARequestHandlerServlet';
@@ -40,6 +40,8 @@ export interface CachedQuestion extends SuiteQuestion {
   isOptional?: boolean;
   /** The answer holds the user's rights: an old copy counts only while the server cannot be reached. */
   holdsRights?: boolean;
+  /** Called when a copy was used, and the server's new answer differs from it. */
+  onRenewed?: () => void;
 }
 
 /** Keys of the answers that were cached in this session. */
@@ -62,23 +64,36 @@ export const forgetAnswer = (name: string): boolean => currentKeys().delete(cach
 /** How long to wait for fresh rights before the old copy is used, in milliseconds. */
 const rightsPatience = 3000;
 
-/** Requests for new answers that are under way, by the keys of their copies. */
-const renewals = perSession(() => new Map<string, { begin: number; answer: Promise<string> }>());
+/** A request whose answer will be cached, and that others may wait for, too. */
+interface OpenQuestion {
+  begin: number;
+  answer: Promise<string>;
+  background?: BackgroundWork;
+}
+/** Open questions by the keys of their copies. */
+const openQuestions = perSession(() => new Map<string, OpenQuestion>());
 
-/** Asks for a new answer, once at a time. Resolves to the old copy when the server cannot be reached. */
-function renew(question: CachedQuestion, copy: string): { begin: number; answer: Promise<string> } {
-  const [running, key] = [renewals(), cacheKey(question.name)];
-  const earlier = running.get(key);
-  if (earlier) return earlier;
-  const answer = askAnew({ ...question, quiet: true })
-    .catch((error) => {
-      if (error instanceof SuiteFailure && error.reason === 'network') return copy;
-      throw error;
-    })
-    .finally(() => running.delete(key));
-  const renewal = { begin: performance.now(), answer };
-  running.set(key, renewal);
-  return renewal;
+/**
+ * Asks the server, unless the same question is open already. If nobody waits in the background any more, it hurries.
+ */
+function askOnce(question: CachedQuestion): OpenQuestion {
+  const [open, key] = [openQuestions(), cacheKey(question.name)];
+  const earlier = open.get(key);
+  if (earlier) {
+    if (!question.background) earlier.background?.hurry();
+    return earlier;
+  }
+  const answer = askAnew(question).finally(() => open.delete(key));
+  const opened = { begin: performance.now(), answer, background: question.background };
+  open.set(key, opened);
+  return opened;
+}
+
+/** Asks for an answer of which there is no copy. After a failure of an earlier request, the caller asks for himself. */
+async function askFirst(question: CachedQuestion): Promise<string> {
+  const isOpen = openQuestions().has(cacheKey(question.name));
+  const { answer } = askOnce(question);
+  return isOpen ? answer.catch(() => askAnew(question)) : answer;
 }
 
 /**
@@ -88,16 +103,27 @@ function renew(question: CachedQuestion, copy: string): { begin: number; answer:
  */
 export async function askCached(question: CachedQuestion): Promise<string> {
   const copy = await findCached(question.name);
-  if (!copy) return question.isOptional && isOffline() ? '' : askAnew(question);
+  if (!copy) return question.isOptional && isOffline() ? '' : askFirst(question);
   if (isOffline() || currentKeys().has(cacheKey(question.name))) return copy;
-  const { begin, answer } = renew(question, copy);
-  if (!question.holdsRights) {
-    answer.catch((error) => debugLog(`${question.name} stays as it was: ${messageOf(error)}`));
+  const { holdsRights, background = holdsRights ? undefined : new BackgroundWork(), onRenewed } = question;
+  const { begin, answer } = askOnce({ ...question, quiet: true, background });
+  const renewedText = answer.then(
+    (text) => {
+      if (text !== copy) onRenewed?.();
+      return text;
+    },
+    (error) => {
+      if (error instanceof SuiteFailure && error.reason === 'network') return copy;
+      throw error;
+    },
+  );
+  if (!holdsRights) {
+    renewedText.catch((error) => debugLog(`${question.name} stays as it was: ${messageOf(error)}`));
     return copy;
   }
   const remaining = begin + rightsPatience - performance.now();
   const late = new Promise<string>((resolve) => setTimeout(() => resolve(copy), Math.max(0, remaining)));
-  return Promise.race([answer, late]);
+  return Promise.race([renewedText, late]);
 }
 
 export function isXml(text: string): boolean {
@@ -111,7 +137,8 @@ export function isXml(text: string): boolean {
 
 /** Asks the server without looking into the cache, and caches the answer. */
 export async function askAnew(question: CachedQuestion): Promise<string> {
-  const { name, isUsable = isXml, getWhole, info = 'Loading', holdsRights: _, isOptional, ...request } = question;
+  const { name, isUsable = isXml, getWhole, info = 'Loading', isOptional, ...others } = question;
+  const { holdsRights: _, onRenewed: __, ...request } = others;
   const keys = currentKeys();
   if (!request.quiet) VeltoGlobal.getInstance().setLoadingInfo(info);
   const answer = await askSuite(request);

@@ -3,6 +3,7 @@ import {
   getCommonParams,
   messageOf,
   parseDataModelJsonToOptionMap,
+  perSession,
   VeltoConstants,
   VeltoGlobal,
 } from '../base/index.ts';
@@ -16,7 +17,7 @@ import {
   type FormField,
 } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
-import { askSuite, isOffline, tellFailure, type Parameters } from '../net/index.ts';
+import { askSuite, BackgroundWork, isOffline, tellFailure, type Parameters } from '../net/index.ts';
 import { askCached, forgetAnswer, isXml, requestServlet, type CachedQuestion } from './cached.ts';
 import type { EditorKind } from './form-data-map.ts';
 import { ObjDetails, taxForm } from './obj-details.ts';
@@ -71,8 +72,16 @@ export async function loadMenuInfo(objName: string): Promise<ObjDetails['menuInf
   return (ObjDetails.of(objName).menuInfo = readMenuInfo(text, objName));
 }
 
+/** How a part of an object's metadata is loaded, and into which details: by default, into those that screens share. */
+interface Loading extends Pick<CachedQuestion, 'quiet' | 'background' | 'onRenewed'> {
+  details?: ObjDetails;
+}
+
 /** Loads the lookups that all objects share ("X"), and the object's own. */
-export async function populatePopHelpFieldsList(owner: MetadataOwner, quiet = false): Promise<void> {
+export async function populatePopHelpFieldsList(
+  owner: MetadataOwner,
+  { details = ObjDetails.of(owner.objName), ...loading }: Loading = {},
+): Promise<void> {
   const { objName, objType, editor, keyValue = '', editFlag = '' } = owner;
   const isHosted = VeltoGlobal.getInstance().isHostedMode() && !VeltoConstants.isNativeMode;
   const parameters = {
@@ -83,20 +92,24 @@ export async function populatePopHelpFieldsList(owner: MetadataOwner, quiet = fa
   };
   const load = async (list: string, ACTION: string) => {
     const name = `OBJ_POPHELPINFO_ALL_${list}`;
-    const question = { servlet: wizardServlet, parameters: { ...parameters, ACTION }, name, quiet, isOptional: true };
-    const text = await askCached(question);
-    ObjDetails.of(objName).createActionWrapper(readPophelpInfo(text));
+    const question = { servlet: wizardServlet, parameters: { ...parameters, ACTION }, name, isOptional: true };
+    const text = await askCached({ ...question, ...loading });
+    details.createActionWrapper(readPophelpInfo(text));
   };
   await Promise.all([load('X', 'OBJ_POPHELPINFO_ALL_X'), load(objName, 'OBJ_POPHELPINFO_ALL')]);
 }
 
 /** Loads the list of fields whose changes are sent to the server. Reports also send their form. */
-export async function populateItemChangeFields(objName: string, form: Parameters = {}, quiet = false): Promise<void> {
+export async function populateItemChangeFields(
+  objName: string,
+  form: Parameters = {},
+  { details = ObjDetails.of(objName), ...loading }: Loading = {},
+): Promise<void> {
   const parameters = { ...form, OBJ_NAME: objName, ACTION: 'OBJ_ITEMCHANGE_DET' };
   const name = `${objName}_OBJ_ITEMCHANGE_DET`;
-  const text = await askCached({ servlet: wizardServlet, parameters, name, isOptional: true, quiet });
+  const text = await askCached({ servlet: wizardServlet, parameters, name, isOptional: true, ...loading });
   // Without a network and without a copy, nobody knows whether the object has such fields.
-  if (text || !isOffline()) ObjDetails.of(objName).itemChanges = readItemChangeFields(text);
+  if (text || !isOffline()) details.itemChanges = readItemChangeFields(text);
 }
 
 /** Loads the XSL that turns a saved transaction into its summary. It is empty when the server draws the summary. */
@@ -145,7 +158,7 @@ export function askFormLayout(objName: string, formNo: number): Promise<string> 
   return askSuite({ servlet: wizardServlet, parameters, quiet: true });
 }
 
-type LayoutQuestion = FormQuestion & Pick<CachedQuestion, 'name' | 'info' | 'quiet'>;
+type LayoutQuestion = FormQuestion & Pick<CachedQuestion, 'name' | 'info'> & Omit<Loading, 'details'>;
 
 function askLayout({ objName, formNo, formName, tabType, editor, ...question }: LayoutQuestion): Promise<string> {
   const parameters = layoutParameters({ objName, formNo, formName, tabType, editor });
@@ -164,8 +177,12 @@ export async function loadOptions(field: FormField): Promise<void> {
 }
 
 /** Loads the layout of one form into the object's details. */
-export async function loadLayout(objName: string, formNo: number, editor: EditorKind, quiet = false): Promise<void> {
-  const details = ObjDetails.of(objName);
+export async function loadLayout(
+  objName: string,
+  formNo: number,
+  editor: EditorKind,
+  { details = ObjDetails.of(objName), ...loading }: Loading = {},
+): Promise<void> {
   const tabType = details.getTabType(formNo);
   const text = await askLayout({
     objName,
@@ -175,38 +192,38 @@ export async function loadLayout(objName: string, formNo: number, editor: Editor
     editor,
     name: `${objName}_${formNo}_${tabType}_${VeltoConstants.userId}`,
     info: ` Performing one time component installation ${formNo}/${details.forms.length}`,
-    quiet,
+    ...loading,
   });
   details.setLayout(formNo, text);
   const lists = details.getLayout(formNo)!.fields.filter(({ optionList, options }) => optionList && !options);
-  const loading = lists.map((field) => loadOptions(field).catch((error) => debugLog(messageOf(error))));
-  await Promise.all(loading);
+  await Promise.all(lists.map((field) => loadOptions(field).catch((error) => debugLog(messageOf(error)))));
 }
 
 /**
  * Loads the layouts of all forms, side by side. An editor cannot open without them: if some fail, the user may try
  * again. False when he gives up.
  */
-async function downloadMetadata({ objName, forms }: ObjDetails, editor: EditorKind): Promise<boolean> {
-  const missing = new Set(forms.map(({ no }) => Number(no)));
+async function downloadMetadata(details: ObjDetails, editor: EditorKind, loading: Loading): Promise<boolean> {
+  const missing = new Set(details.forms.map(({ no }) => Number(no)));
   for (;;) {
     const load = (formNo: number) =>
-      loadLayout(objName, formNo, editor).then(
+      loadLayout(details.objName, formNo, editor, { ...loading, details }).then(
         () => missing.delete(formNo),
         (error) => debugLog(messageOf(error)),
       );
     await Promise.all([...missing].map(load));
     if (!missing.size) return true;
+    if (loading.quiet) return false;
     const retry = 'Downloading metadata fail. Would you like to try again ?';
     if (!(await VeltoAlertBox.getInstance().showConfirm(retry))) return false;
   }
 }
 
 /** Loads the layout of the tax lines into the object's details. */
-async function downloadTaxTranMetadata(objName: string, editor: EditorKind): Promise<void> {
+async function downloadTaxTranMetadata(details: ObjDetails, editor: EditorKind): Promise<void> {
   const name = `taxtran11_T_${VeltoConstants.userId}`;
   const text = await askLayout({ objName: 'taxtran', formNo: 1, tabType: 'T', editor, name, quiet: true });
-  ObjDetails.of(objName).setLayout(taxForm, text);
+  details.setLayout(taxForm, text);
 }
 
 /** Resolves to false when the work fails. The user is told why, in a message that begins with `messageStart`. */
@@ -219,32 +236,85 @@ const succeeds = (work: Promise<unknown>, messageStart: string): Promise<boolean
     },
   );
 
+/** Details for the next editor of an object, by object name: everything that it needs is there. */
+const readyDetails = perSession(() => new Map<string, ObjDetails>());
+
+type EditorOwner = MetadataOwner & { editor: EditorKind };
+
+/**
+ * Loads all that an editor needs. Resolves to null if some of it is missing. The details are ready for the next editor,
+ * too, unless the server has new ones by then.
+ */
+async function loadEditorDetails(owner: EditorOwner, loading: Loading = {}): Promise<ObjDetails | null> {
+  const { objName, editor } = owner;
+  const details = ObjDetails.createOwn(objName);
+  const ready = readyDetails();
+  let isOutdated = false;
+  const onRenewed = () => {
+    isOutdated = true;
+    ready.delete(objName);
+  };
+  const part = { ...loading, onRenewed };
+  const parameters = { OBJ_NAME: objName, ACTION: 'OBJ_FORMS_DET_N_BUTTON_INFO', FORM_NO: 1, ...commonParameters() };
+  const name = `${objName}_OBJ_FORMS_DET_N_BUTTON_INFO_${VeltoConstants.userId}`;
+  const lookups = populatePopHelpFieldsList(owner, { ...part, details });
+  const [text, hasLookups] = await Promise.all([
+    askCached({ servlet: wizardServlet, parameters, name, isUsable: isObjectAnswer, holdsRights: true, ...part }),
+    loading.quiet ? lookups.then(() => true) : succeeds(lookups, 'WizardPageUtils : populatePopHelpFieldsList :'),
+    // An editor asks for this list again when it needs it.
+    populateItemChangeFields(objName, {}, { ...part, details }).catch((error) => debugLog(messageOf(error))),
+  ]);
+  details.setDetails(text);
+  if (!(await downloadMetadata(details, editor, part))) return null;
+  if (!ObjDetails.of(objName).object) ObjDetails.of(objName).setDetails(text);
+  if (hasLookups && details.itemChanges && !isOutdated) ready.set(objName, details);
+  return details;
+}
+
+/** Metadata that is being loaded before an editor opens, by object name. */
+const preparations = perSession(
+  () => new Map<string, { background: BackgroundWork; details: Promise<ObjDetails | null> }>(),
+);
+
+/**
+ * Loads what the editor of an object needs while the user reads its list. An editor that opens meanwhile waits for the
+ * same answers. Nothing is loaded if the user has set his device to save data.
+ */
+export function prepareEditor(objName: string): void {
+  const { connection } = navigator as { connection?: { saveData?: boolean } };
+  if (connection?.saveData || isOffline() || preparations().has(objName) || readyDetails().has(objName)) return;
+  const preparing = preparations();
+  const background = new BackgroundWork();
+  const details = loadEditorDetails({ objName, objType: '', editor: 'trans' }, { quiet: true, background })
+    .catch((error) => {
+      debugLog(`The forms of ${objName} are not loaded ahead: ${messageOf(error)}`);
+      return null;
+    })
+    .finally(() => preparing.delete(objName));
+  preparing.set(objName, { background, details });
+}
+
+/** Returns details that were loaded before the editor opens. Null if something is missing: then it is asked for now. */
+async function findPrepared(objName: string): Promise<ObjDetails | null> {
+  const preparation = preparations().get(objName);
+  preparation?.background.hurry();
+  await preparation?.details;
+  return readyDetails().get(objName) ?? null;
+}
+
 /**
  * Loads the object details that an editor needs before it opens. Resolves to null when the object could not be loaded,
  * after a message to the user, and when the user gave up on a layout.
  */
-export async function createNewWizardObjDetails(
-  owner: MetadataOwner & { editor: EditorKind },
-): Promise<ObjDetails | null> {
+export async function createNewWizardObjDetails(owner: EditorOwner): Promise<ObjDetails | null> {
   const { objName, editor } = owner;
-  const details = ObjDetails.of(objName);
-  if (details.isReady) return details;
-  const parameters = { OBJ_NAME: objName, ACTION: 'OBJ_FORMS_DET_N_BUTTON_INFO', FORM_NO: 1, ...commonParameters() };
-  const name = `${objName}_OBJ_FORMS_DET_N_BUTTON_INFO_${VeltoConstants.userId}`;
   try {
-    const [text, hasLookups] = await Promise.all([
-      askCached({ servlet: wizardServlet, parameters, name, isUsable: isObjectAnswer, holdsRights: true }),
-      succeeds(populatePopHelpFieldsList(owner), 'WizardPageUtils : populatePopHelpFieldsList :'),
-      // An editor asks for this list again when it needs it.
-      populateItemChangeFields(objName).catch((error) => debugLog(messageOf(error))),
-    ]);
-    details.setDetails(text);
-    if (!(await downloadMetadata(details, editor))) return null;
-    details.isReady = hasLookups && details.itemChanges !== null;
+    const details = (await findPrepared(objName)) ?? (await loadEditorDetails(owner));
     // These are needed after the first form only, so the editor does not wait for them.
-    void Promise.all([getObjectSummaryXSL(objName), downloadTaxTranMetadata(objName, editor)]).catch((error) =>
-      debugLog(`In createNewWizardObjDetails: ${messageOf(error)}`),
-    );
+    if (details && !details.getLayout(taxForm))
+      void Promise.all([getObjectSummaryXSL(objName), downloadTaxTranMetadata(details, editor)]).catch((error) =>
+        debugLog(`In createNewWizardObjDetails: ${messageOf(error)}`),
+      );
     return details;
   } catch (error) {
     tellFailure(error, 'Exception in newly added createWizardObjDetails:[');

@@ -56,7 +56,7 @@ class MapByName<Value> {
   }
 }
 
-/** Details of an object and its forms. Feeds, editors and summaries share them. */
+/** Details of an object and its forms. All screens share them, except for open editors, which have their own. */
 export class ObjDetails {
   static of(objName: string): ObjDetails {
     let details = detailsByObject().get(objName);
@@ -64,8 +64,6 @@ export class ObjDetails {
     return details;
   }
 
-  /** Whether everything that an editor needs is loaded. */
-  isReady = false;
   menuInfo: ObjMenuInfo | null = null;
   /** Lookups by field name, in any letter case. */
   readonly pophelps = new MapByName<PophelpMetadata>();
@@ -73,9 +71,16 @@ export class ObjDetails {
   itemChanges: ItemChangeField[] | null = null;
   private answer: ObjectAnswer | null = null;
   private readonly layouts = new Map<number, FormLayout>();
-  private readonly layoutKeys = new Map<number, string[]>();
 
-  private constructor(readonly objName: string) {}
+  private constructor(
+    readonly objName: string,
+    private readonly layoutKeys = new Map<number, string[]>(),
+  ) {}
+
+  /** Creates the details of an editor, which no later answer changes. It finds records by the same keys as the feed. */
+  static createOwn(objName: string): ObjDetails {
+    return new ObjDetails(objName, ObjDetails.of(objName).layoutKeys);
+  }
 
   /** Reads the server's answer about the object, its forms, actions and links. */
   setDetails(text: string): void {

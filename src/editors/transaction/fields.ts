@@ -165,7 +165,9 @@ export class Fields {
   private async hasItemChange(field: FieldId): Promise<boolean | null> {
     const { details, objName, offline } = this.transaction;
     if (!details.itemChanges)
-      await populateItemChangeFields(objName, {}, true).catch((error) => debugLog(messageOf(error)));
+      await populateItemChangeFields(objName, {}, { details, quiet: true }).catch((error) =>
+        debugLog(messageOf(error)),
+      );
     if (!details.itemChanges) return null;
     if (!this.mayHaveItemChange(field)) return false;
     if (!offline?.isInOfflineEdit) return true;

@@ -150,12 +150,14 @@ export class OpenTransaction extends TransactionState {
   }
 
   private async load(): Promise<void> {
-    const { data, details, key, kind, mainForms, mode, objName, server, start, pages } = this;
+    const { data, key, kind, mainForms, mode, objName, server, start, pages } = this;
     const object = { objName, objType: start.entry.objType, editor: kind, keyValue: key, editFlag: mode };
     // Without the date formats, days would be sent in a form that the server reads wrong.
     await ensureDateFormats();
     // The reason was already shown.
-    if (!(await createNewWizardObjDetails(object))) throw new SuiteFailure('errors');
+    const details = await createNewWizardObjDetails(object);
+    if (!details) throw new SuiteFailure('errors');
+    this.ownDetails = details;
     if (this.isOpen) {
       await server.catchUp();
       return pages.redraw();

@@ -66,10 +66,14 @@ export class TransactionState {
     this.events.emit('changed', isChanged);
   }
 
-  /** Forms, layouts, lookups, actions and links of the object. */
+  /**
+   * Forms, layouts, lookups, actions and links of the object. An open transaction keeps its own, whatever the server
+   * answers later.
+   */
   get details(): ObjDetails {
-    return ObjDetails.of(this.objName);
+    return this.ownDetails ?? ObjDetails.of(this.objName);
   }
+  protected ownDetails: ObjDetails | null = null;
   /** Whether the transaction is only viewed. */
   get isReadOnly(): boolean {
     return this.mode === 'V';

@@ -27,6 +27,7 @@ import {
   loadObjDetails,
   ObjDetails,
   populatePopHelpFieldsList,
+  prepareEditor,
   readChange,
   requestServlet,
   type FeedQuery,
@@ -161,6 +162,7 @@ export class VeltoHomePage {
     if (hasDetails)
       await Promise.all([this.loadOptionsAndLookups(), this.readWaiting(), !this.needsSearch && this.loadRows()]);
     this.arrange();
+    if (hasDetails) prepareEditor(this.objName);
   }
 
   /**
@@ -170,9 +172,9 @@ export class VeltoHomePage {
   private async loadOptionsAndLookups(): Promise<void> {
     const { objName, details } = this;
     const logFailure = (error: unknown) => debugLog(messageOf(error));
-    const quiet = true;
-    populatePopHelpFieldsList({ objName, objType: '' }, quiet).catch(logFailure);
-    if (!details.getLayout(mainForm)) await loadLayout(objName, mainForm, 'trans', quiet).catch(logFailure);
+    const loading = { details, quiet: true };
+    populatePopHelpFieldsList({ objName, objType: '' }, loading).catch(logFailure);
+    if (!details.getLayout(mainForm)) await loadLayout(objName, mainForm, 'trans', loading).catch(logFailure);
   }
 
   /** Starts over with the records that match a query. Only transactions that wait on the device stay in the list. */

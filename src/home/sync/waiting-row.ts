@@ -85,7 +85,7 @@ export class WaitingRow extends Widget {
     try {
       const quiet = true;
       await loadObjDetails(objName, { quiet });
-      await loadLayout(objName, mainForm, isWizard ? 'wizard' : 'trans', quiet);
+      await loadLayout(objName, mainForm, isWizard ? 'wizard' : 'trans', { quiet });
       this.show(values, isWizard);
     } catch (error) {
       debugLog(`${objName} shows as it was saved: ${messageOf(error)}`);

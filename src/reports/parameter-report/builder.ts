@@ -60,7 +60,9 @@ export class VeltoReportBuilder implements FieldHost {
     const schema = askCached({ servlet: reportServlet, parameters, name, isUsable: isSchema, quiet: true });
     const [text] = await Promise.all([
       schema,
-      populatePopHelpFieldsList({ objName, objType: 'W', editor: 'wizard', editFlag: 'E' }, true).catch(() => {}),
+      populatePopHelpFieldsList({ objName, objType: 'W', editor: 'wizard', editFlag: 'E' }, { quiet: true }).catch(
+        () => {},
+      ),
       populateItemChangeFields(objName, this.writeForm(firstValuesColumn)).catch(() => {}),
     ]);
     this.args = readReportArguments(text);
