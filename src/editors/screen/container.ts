@@ -67,6 +67,7 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
   private readonly typedAhead: TypedAhead;
   /** Whether this screen never offers to edit the record, whatever rights the user has. */
   isViewOnly = false;
+  opening: Promise<boolean> | null = null;
   private isStepRunning = false;
   private isProcessRunning = false;
   /** Whether the transaction is saved, and the summary or the success page has replaced its pages. */
@@ -132,7 +133,9 @@ export class VeltoEditorContainer extends WallToWallPanel implements EditorScree
     const { objName, offline } = this.current;
     void loadScopeScript(objName, offline !== null);
     this.typedAhead.hold();
-    const isOpen = await this.current.open();
+    this.opening = this.current.open();
+    const isOpen = await this.opening;
+    this.opening = null;
     if (this.disposed) return true;
     const { details, start } = this.current;
     if (isOpen && details.object?.component) {

@@ -7,6 +7,8 @@ export interface StagedScreen extends AppScreen {
   readonly titleLabel: HTMLElement;
   /** Whether the screen is the home page of an object, its list. */
   readonly isHomePage: boolean;
+  /** Resolves when a screen that has yet to load shows its contents. Until then, the screen before stays visible. */
+  readonly opening?: Promise<unknown> | null;
   /** Shows the Back button if there is a screen to go back to. Runs before the screen shows. */
   updateBackButton(): void;
   resizeComponent(): void;
@@ -36,6 +38,8 @@ export class Stage {
   private history: StagedScreen[] = [];
   private visible: StagedScreen | undefined;
   private restTimer = 0;
+  /** The element of the screen before, which covers the visible screen until that has its contents. */
+  private cover: HTMLElement | null = null;
 
   constructor(
     readonly element: HTMLElement,
@@ -67,15 +71,41 @@ export class Stage {
     if (this.history.at(-1) !== screen) this.history.push(screen);
     screen.updateBackButton();
     if (screen !== this.visible) {
-      if (this.visible) enteredScreens.set(this.visible, viewStateOf(this.visible));
+      const before = this.visible;
+      if (before) enteredScreens.set(before, viewStateOf(before));
       this.visible = screen;
-      this.element.replaceChildren(screen.element);
+      if (before && screen.opening) this.coverUntilOpen(screen, before.element);
+      else this.uncover(screen);
       // Disabled earlier, the controls of the screen that is left would be styled again for nothing.
       this.disableControls();
       this.restore(screen);
       this.onChange();
     }
     Stage.disposeUnreachable();
+  }
+
+  private coverUntilOpen(screen: StagedScreen, element: HTMLElement): void {
+    this.cover = element;
+    element.inert = true;
+    element.classList.add('screen-cover');
+    // The covering element stays where it is, or it would lose its scroll positions.
+    this.element.prepend(screen.element);
+    const uncover = () => {
+      if (this.visible !== screen || this.cover !== element) return;
+      this.uncover(screen);
+      this.disableControls();
+    };
+    screen.opening?.then(uncover, uncover);
+  }
+
+  private uncover(screen: StagedScreen): void {
+    if (this.cover) {
+      this.cover.inert = false;
+      this.cover.classList.remove('screen-cover');
+      this.cover = null;
+    }
+    for (const child of [...this.element.children]) if (child !== screen.element) child.remove();
+    if (!screen.element.isConnected) this.element.append(screen.element);
   }
 
   /** Disables the controls for a moment: the second tap of a double tap must not press a control of the new screen. */
