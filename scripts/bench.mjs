@@ -1,5 +1,6 @@
 // npm run bench [-- --json] [WORD]: measured figures, each beside its baseline from the same run.
 import { gzipSync } from 'node:zlib';
+import { depthRows } from './depth.mjs';
 import signIn from './sign-in.mjs';
 import { ensureChromium, ensurePackages, root } from './setup.mjs';
 
@@ -170,11 +171,17 @@ const browser = await chromium.launch({
 const servers = [];
 try {
   const figures = [];
-  if (!names.length || names.includes('start')) {
-    const app = await serve('app');
-    servers.push(app.server);
-    figures.push(...(await startRows(browser, app.address)), await bundleRow(browser, app.address));
-    figures.push(await extensionRow(browser, app.address));
+  const wants = (name) => !names.length || names.includes(name);
+  if (wants('start') || wants('depth')) {
+    const { server, address } = await serve('app');
+    servers.push(server);
+    if (wants('start'))
+      figures.push(
+        ...(await startRows(browser, address)),
+        await bundleRow(browser, address),
+        await extensionRow(browser, address),
+      );
+    if (wants('depth')) figures.push(...(await depthRows(browser, address)));
   }
   const bench = await serve('rows', {
     root: `${root}/bench`,

@@ -1,5 +1,6 @@
 import { defineScreen, exportToWindow, messageOf, preloadScreen, VeltoGlobal, writeLog } from '../base/index.ts';
-import { registerFeedPart } from '../objects/index.ts';
+import { noteChange, objectNews, registerFeedPart } from '../objects/index.ts';
+import { offlineNews } from '../offline/index.ts';
 import { registerMenuButton } from '../widgets/index.ts';
 import { createMenuButton, loadSlideMenu, watchEdge } from './slide-menu/opener.ts';
 
@@ -45,6 +46,10 @@ export function contribute(): void {
   defineScreen('object', () => import('./object/index.ts').then(({ openObject }) => openObject));
   defineScreen('feed', () => import('./feed/index.ts').then(({ openFeed }) => openFeed));
   defineScreen('page', () => import('./object/page.ts').then(({ openPage }) => openPage));
+
+  // Copied lists show at once only while they have all that this device has changed.
+  objectNews.on('saved', ({ objName }) => void noteChange(objName));
+  for (const news of ['changed', 'gone'] as const) offlineNews.on(news, ({ objName }) => void noteChange(objName));
 
   registerFeedPart(() => import('./feed/row-swipes.ts').then(({ create }) => create));
   registerFeedPart(() => import('./feed/row-links.ts').then(({ create }) => create));

@@ -16,6 +16,7 @@ export * from './find-entry.ts';
 export * from './form-contents.ts';
 export * from './form-data-map.ts';
 export * from './keys.ts';
+export * from './list-ages.ts';
 export * from './metadata.ts';
 export * from './news.ts';
 export * from './obj-details.ts';

@@ -18,7 +18,7 @@ import {
 } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
 import { askSuite, BackgroundWork, isOffline, tellFailure, type Parameters } from '../net/index.ts';
-import { askCached, forgetAnswer, isXml, requestServlet, type CachedQuestion } from './cached.ts';
+import { askCached, findCached, forgetAnswer, isXml, requestServlet, type CachedQuestion } from './cached.ts';
 import type { EditorKind } from './form-data-map.ts';
 import { ObjDetails, taxForm } from './obj-details.ts';
 
@@ -63,6 +63,19 @@ export async function loadObjDetails(
   const details = ObjDetails.of(objName);
   details.setDetails(text);
   return details;
+}
+
+/**
+ * Puts the device's copy of an object's details into use, until `loadObjDetails` has the user's present rights. Returns
+ * false if there is none.
+ */
+export async function useStoredObjDetails(objName: string): Promise<boolean> {
+  const details = ObjDetails.of(objName);
+  if (details.object) return true;
+  const text = await findCached(detailsName(objName));
+  if (!text || !isObjectAnswer(text)) return false;
+  if (!details.object) details.setDetails(text);
+  return true;
 }
 
 /** Loads the menu information of an object: its type and description. */

@@ -69,6 +69,8 @@ export class ObjDetails {
   readonly pophelps = new MapByName<PophelpMetadata>();
   /** Fields whose change the server wants to hear at once; null until their list has come. */
   itemChanges: ItemChangeField[] | null = null;
+  /** Number that grows whenever the object's details have changed. */
+  revision = 0;
   private answer: ObjectAnswer | null = null;
   private readonly layouts = new Map<number, FormLayout>();
 
@@ -84,7 +86,9 @@ export class ObjDetails {
 
   /** Reads the server's answer about the object, its forms, actions and links. */
   setDetails(text: string): void {
-    this.answer = readObjectDetails(text);
+    const answer = readObjectDetails(text);
+    if (JSON.stringify(answer) !== JSON.stringify(this.answer)) this.revision++;
+    this.answer = answer;
   }
 
   /** Adds lookups. A field's lookup that belongs to the object counts before one that all objects share ("X"). */

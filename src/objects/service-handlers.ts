@@ -2,6 +2,7 @@ import { dummyInt, plainAlert, xmlElement } from '../base/index.ts';
 import { expectNoRefusal, type ActionInfoBean } from '../contract/index.ts';
 import { askSuite } from '../net/index.ts';
 import { isXml } from './cached.ts';
+import { noteChange } from './list-ages.ts';
 
 /**
  * Header of a service call: the page, form and row that it comes from. `mode` is that of an open editor whose form the
@@ -73,7 +74,8 @@ export async function callServiceHandler(
     ACTION_ID: action.actionId,
   };
   const servlet = `WebQXTServiceHandlerServlet${action.serviceHandler}`;
-  const answer = await askSuite({ servlet, method: 'POST', parameters, quiet });
+  await noteChange(objName);
+  const answer = await askSuite({ servlet, method: 'POST', parameters, quiet }).finally(() => noteChange(objName));
   const mayBeMarkup = action.serviceHandler !== stateHandler && answer.trimStart().startsWith('<');
   if (mayBeMarkup && !isXml(answer)) return answer;
   // The answer is a word or a sentence, which the changed column may follow.

@@ -8,7 +8,7 @@ import {
 } from '../../base/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
 import { ensureDateFormats, isServerInReach, SuiteFailure } from '../../net/index.ts';
-import { createNewWizardObjDetails, objectNews } from '../../objects/index.ts';
+import { createNewWizardObjDetails, noteChange, objectNews } from '../../objects/index.ts';
 import {
   closeOffline,
   dropUnfinished,
@@ -223,6 +223,7 @@ export class OpenTransaction extends TransactionState {
       // If the app ends before the server has answered, the user must know that it may have saved the transaction.
       this.isFinishing = !this.server.device || this.kind === 'process';
       if (this.isFinishing) void this.keep();
+      await noteChange(this.objName);
       return await this.finishStep.run();
     } catch (error) {
       this.isSaved = this.isFinishing = false;

@@ -205,14 +205,14 @@ test('a refused change is told as such, whatever word the server has for it', as
   );
   suite.try('no', { match: 'ACTION=SUBMIT_PLAN' });
   confirm.mockClear().mockResolvedValueOnce(false);
-  button('Submit plan').click();
-  await vi.waitFor(() => expect(confirm).toHaveBeenCalledOnce());
-  expect(sent('SUBMIT_PLAN')).toHaveLength(0);
-  // The answer takes a moment to end the first try.
-  await vi.waitFor(() => {
-    button('Submit plan').click();
-    expect(confirm).toHaveBeenCalledTimes(2);
-  });
+  for (const times of [1, 2]) {
+    expect(sent('SUBMIT_PLAN')).toHaveLength(0);
+    // The button does nothing until the work before has ended.
+    await vi.waitFor(() => {
+      button('Submit plan').click();
+      expect(confirm).toHaveBeenCalledTimes(times);
+    });
+  }
   await vi.waitFor(() =>
     expect(alert).toHaveBeenCalledWith(expect.stringMatching(/^The plan could not be submitted\./)),
   );

@@ -24,7 +24,7 @@ import {
 } from '../../contract/index.ts';
 import { VeltoAlertBox } from '../../kit/index.ts';
 import { askSuite, failureText, SuiteFailure, tellFailure, type Parameters } from '../../net/index.ts';
-import { askCached, findCached, isObjOfflineEnabled, type ObjectStart } from '../../objects/index.ts';
+import { askCached, findCached, isObjOfflineEnabled, noteChange, type ObjectStart } from '../../objects/index.ts';
 import { CalendarData, type Month } from './data.ts';
 import { addTime, periodOf, periodText } from './dates.ts';
 import type { CalendarState } from './state.ts';
@@ -149,11 +149,16 @@ export class VeltoCalendarUtility {
         ((await this.getRightsChars(objName)).has('E') ? '' : noUpdateRight);
       if (lock) return showAlert(lock);
       if (!(await alertBox().showConfirm(`Are you sure you want to update the calendar entry"${entry.title}"`))) return;
-      const answer = await this.change('SAVE_DATA', this.objName, {
-        id: entryKey(readEntryId(entry.id)),
-        eventStartDate: this.write(start),
-        eventEndDate: this.write(entry.allDay ? addDays(end, -1) : end),
-      });
+      const answer = await this.change(
+        'SAVE_DATA',
+        this.objName,
+        {
+          id: entryKey(readEntryId(entry.id)),
+          eventStartDate: this.write(start),
+          eventEndDate: this.write(entry.allDay ? addDays(end, -1) : end),
+        },
+        objName,
+      );
       const refusal = `${entry.title} could not be moved.`;
       // Without a word from the server the entry stays where it was.
       if (answer.trim()) await this.tellOutcome(answer, refusal);
@@ -171,12 +176,17 @@ export class VeltoCalendarUtility {
       if (planRefusals[confirmed]) return showAlert(planRefusals[confirmed].remove);
       if (!(await this.getRightsChars(objName)).has('D')) return showAlert(noDeleteRight);
       if (!(await alertBox().showConfirm(`Are you sure you want to delete calendar entry"${entry.title}"`))) return;
-      const answer = await this.change('DEL_TRAN', this.objName, {
-        OBJ_NAME: objName,
-        id: entryKey({ objName, tranId }),
-        pkValues: entry.pkValues || `${this.writeDay(entry.start)},${this.state.userArg || VeltoConstants.userId}`,
-        lineNo: entry.linenoFldValues || undefined,
-      });
+      const answer = await this.change(
+        'DEL_TRAN',
+        this.objName,
+        {
+          OBJ_NAME: objName,
+          id: entryKey({ objName, tranId }),
+          pkValues: entry.pkValues || `${this.writeDay(entry.start)},${this.state.userArg || VeltoConstants.userId}`,
+          lineNo: entry.linenoFldValues || undefined,
+        },
+        objName,
+      );
       await this.tellOutcome(answer, `${entry.title} could not be deleted.`);
       await this.data.renew();
     });
@@ -247,10 +257,14 @@ export class VeltoCalendarUtility {
     return askSuite({ servlet: calendarServlet, method: 'POST', parameters: { ...common, ...parameters } });
   }
 
-  /** Changes the calendar on the server. After a failure, which may be a lost answer, the calendar is loaded anew. */
-  private async change(action: string, calObjName: string, parameters: Parameters): Promise<string> {
+  /**
+   * Changes the calendar on the server; `objName` is the object of the changed record. After a failure, which may be a
+   * lost answer, the calendar is loaded anew.
+   */
+  private async change(action: string, calObjName: string, parameters: Parameters, objName = ''): Promise<string> {
     try {
-      return await this.send(action, calObjName, parameters);
+      if (objName) await noteChange(objName);
+      return await this.send(action, calObjName, parameters).finally(() => objName && noteChange(objName));
     } catch (error) {
       void this.data.renew();
       throw error;

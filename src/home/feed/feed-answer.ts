@@ -1,7 +1,15 @@
 import { VeltoConstants } from '../../base/index.ts';
 import { readFeedRows, readRowsFile, writeFeedArguments, type TransactionRow } from '../../contract/index.ts';
 import { askSuite, type Parameters } from '../../net/index.ts';
-import { askAnew, findCached, requestServlet, type FeedQuery } from '../../objects/index.ts';
+import {
+  askAnew,
+  countChanges,
+  findCached,
+  isListCurrent,
+  noteRenewal,
+  requestServlet,
+  type FeedQuery,
+} from '../../objects/index.ts';
 import { createListId, findListId, firstRowNumbers, copiedRows, pageName } from './feed-copies.ts';
 
 /** The records that the user asks a feed for, and their order, into which the device brings them. */
@@ -29,6 +37,8 @@ export class FeedAnswer {
   isLastPageEmpty = false;
   /** The rows are the device's copy. */
   isCopy = false;
+  /** The rows are the first page of a copy, which shows while the server is asked. */
+  isPreview = false;
   /** The copy is that of all records, so the device must still apply the query. */
   isUnfiltered = false;
   /** Number of rows that the server was asked for. */
@@ -64,19 +74,48 @@ export class FeedAnswer {
     return [this.requestedRows + 1, this.requestedRows + VeltoConstants.pageSize];
   }
 
+  /** Shows the first page of the device's copy, unless this device has changed records since. */
+  async preview(): Promise<boolean> {
+    const { objName, question, isBegun, isCopy, rows } = this;
+    if (isBegun || isCopy || rows.length || question.search) return false;
+    const id = await findListId(objName, question.query);
+    if (id === undefined || !(await isListCurrent(objName, id))) return false;
+    const text = await findCached(pageName(objName, id, 1));
+    if (!text || this.isBegun) return false;
+    this.rows = readFeedRows(text);
+    this.isPreview = true;
+    return true;
+  }
+
   /** Loads the next page. */
   async loadMore(): Promise<void> {
     const [first, last] = this.nextRows;
-    this.add(await this.ask(first, last), first, last);
+    const rows = await this.ask(first, last);
+    if (this.isPreview) this.replaceRows(rows, last);
+    else this.add(rows, first, last);
   }
 
   /** Reloads all rows that have been loaded so far. */
   async loadAgain(): Promise<void> {
     const { pageSize } = VeltoConstants;
     const last = Math.max(1, Math.ceil(this.rows.length / pageSize)) * pageSize;
-    const rows = await this.ask(1, last);
+    this.replaceRows(await this.ask(1, last), last);
+  }
+
+  /**
+   * Puts new rows in the place of the old ones. Equal rows stay the same objects, so that the list does not redraw
+   * them.
+   */
+  private replaceRows(rows: TransactionRow[], last: number): void {
+    const oldRows = new Map(this.rows.map((row) => [keyOf(row), row]));
+    const isEqual = (one: TransactionRow | undefined, other: TransactionRow) =>
+      JSON.stringify(one) === JSON.stringify(other);
     this.clearRows();
-    this.add(rows, 1, last);
+    const withOldRows = rows.map((row) => {
+      const oldRow = oldRows.get(keyOf(row));
+      return oldRow && isEqual(oldRow, row) ? oldRow : row;
+    });
+    this.add(withOldRows, 1, last);
   }
 
   /** Loads the device's copy instead, because the server cannot be reached. */
@@ -121,7 +160,7 @@ export class FeedAnswer {
   }
 
   private clearRows(): void {
-    this.isCopy = this.isUnfiltered = false;
+    this.isCopy = this.isUnfiltered = this.isPreview = false;
     this.rows = [];
     this.keys.clear();
   }
@@ -146,8 +185,12 @@ export class FeedAnswer {
       const file = readRowsFile(answer);
       return file ? askSuite({ servlet: file, quiet: true, signal }) : answer;
     };
-    const name = await this.findCopyName(first);
-    return readFeedRows(await (name ? askAnew({ ...request, name, getWhole }) : getWhole(await askSuite(request))));
+    const listId = await this.findCopyId(first);
+    if (listId === null) return readFeedRows(await getWhole(await askSuite(request)));
+    const changes = await countChanges(this.objName);
+    const text = await askAnew({ ...request, name: pageName(this.objName, listId, first), getWhole });
+    if (first === 1) await noteRenewal(this.objName, listId, changes);
+    return readFeedRows(text);
   }
 
   private createParameters(first: number, last: number): Parameters {
@@ -162,10 +205,10 @@ export class FeedAnswer {
     };
   }
 
-  /** Name under which a page is copied to the device; empty for a page that is not copied. */
-  private async findCopyName(first: number): Promise<string> {
+  /** Id of the list under which a page is copied to the device; null for a page that is not copied. */
+  private async findCopyId(first: number): Promise<string | null> {
     const { search, query } = this.question;
-    if (search || first > copiedRows) return '';
-    return pageName(this.objName, await (this.listId ??= createListId(this.objName, query)), first);
+    if (search || first > copiedRows) return null;
+    return (this.listId ??= createListId(this.objName, query));
   }
 }

@@ -7,6 +7,20 @@ import type { FeedRow } from '../../objects/index.ts';
 /** Id of a row within the list. A new transaction that waits on the device has no key yet. */
 const idOf = (row: FeedRow): string => (row.waiting ? `kept ${row.waiting.place}` : keyOf(row));
 
+/** Milliseconds that a user needs to see that the rows have moved. A touch before that is meant for the old places. */
+const reactionTime = 400;
+/** Pixels that a finger may move between its touch and the click. */
+const clickSlop = 10;
+
+/** Where the rows stood before a change. */
+interface Standing {
+  /** Time of the change. */
+  end: number;
+  items: readonly FeedRow[];
+  top: number;
+  rowHeight: number;
+}
+
 /** List of a feed's rows, which the user opens or selects. Only visible rows have elements. */
 export class FeedList extends Widget {
   readonly events = new Events<{
@@ -21,6 +35,10 @@ export class FeedList extends Widget {
   private readonly chosen = new Map<string, FeedRow>();
   /** Id of the row that the keyboard acts on. */
   private currentId = '';
+  /** Where the rows stood before the latest changes, the earliest first. */
+  private standings: Standing[] = [];
+  /** The row for which the latest touch is meant, the element that was touched, and its height on the screen. */
+  private touched: { row: FeedRow | undefined; element: Element | null; y: number } | null = null;
 
   /** `scroller` is the element around the list that scrolls it. */
   constructor(
@@ -37,10 +55,27 @@ export class FeedList extends Widget {
       'focus',
       () => this.currentId || this.setCurrent(Math.ceil(this.list.top / this.list.rowHeight)),
     );
+    this.listen(this.element, 'pointerdown', (event) => this.onTouch(event), { capture: true });
     this.listen(this.element, 'click', (event) => this.onTap(event));
     this.listen(this.element, 'keydown', (event) => this.onKey(event));
     onLongPress(this, ({ target }) => this.addFeedSelection(this.rowAt(target)));
     this.onDispose(() => this.list.dispose());
+  }
+
+  /** Call it before the rows change or move: a touch that follows at once is still meant for their old places. */
+  rememberPlaces(): void {
+    const now = performance.now();
+    const { items, rowHeight, element } = this.list;
+    this.standings = this.standings.filter(({ end }) => end > now - reactionTime);
+    this.standings.push({ end: now, items, top: element.getBoundingClientRect().top, rowHeight });
+  }
+
+  private onTouch({ target, clientY }: PointerEvent): void {
+    const element = (target as Element).closest('[role=option]');
+    const seenRows = this.standings
+      .filter(({ end }) => end > performance.now() - reactionTime)
+      .map(({ items, top, rowHeight }) => items[Math.floor((clientY - top) / rowHeight)]);
+    this.touched = { row: seenRows.find(Boolean) ?? this.rowOf(element), element, y: clientY };
   }
 
   /** Shows other rows and scrolls to the top. */
@@ -79,7 +114,7 @@ export class FeedList extends Widget {
 
   private markAll(): void {
     for (const element of this.element.querySelectorAll<HTMLElement>('[role=option]'))
-      this.mark(element, this.rowAt(element)!);
+      this.mark(element, this.rowOf(element)!);
   }
 
   /** Draws the visible rows again. */
@@ -91,13 +126,22 @@ export class FeedList extends Widget {
     return [...this.chosen.values()];
   }
 
-  rowAt(target: EventTarget | null): FeedRow | undefined {
-    const element = (target as Element).closest('[role=option]');
+  private rowOf(element: Element | null): FeedRow | undefined {
     return element ? this.list.items[Number(element.ariaPosInSet) - 1] : undefined;
   }
 
-  private onTap(event: Event): void {
-    const row = this.rowAt(event.target);
+  /** The row for which a touch is meant, whatever has moved since. */
+  rowAt(target: EventTarget | null): FeedRow | undefined {
+    const element = (target as Element).closest('[role=option]');
+    return element && element === this.touched?.element ? this.touched.row : this.rowOf(element);
+  }
+
+  private onTap(event: MouseEvent): void {
+    const { touched } = this;
+    // The touched element may be gone, and then the list itself is clicked.
+    const isOfTouch = event.detail > 0 && touched !== null && Math.abs(event.clientY - touched.y) < clickSlop;
+    const row = isOfTouch ? touched.row : this.rowAt(event.target);
+    this.touched = null;
     if (!row) return;
     event.preventDefault();
     this.currentId = idOf(row);

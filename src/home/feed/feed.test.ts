@@ -1,12 +1,13 @@
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { recordsOf } from '../../../server/company/index.ts';
 import type { TestSuite } from '../../../server/for-tests.ts';
+import { holdRequests } from '../../../test/answers.ts';
 import { signIn, startSession } from '../../../test/session.ts';
 import { defineScreen, VeltoGlobal } from '../../base/index.ts';
 import { MenuEntry, SuiteFailure } from '../../contract/index.ts';
 import { h, VeltoAlertBox, Widget } from '../../kit/index.ts';
-import { objectNews } from '../../objects/index.ts';
+import { noteChange, objectNews } from '../../objects/index.ts';
 import {
   addCachingKeyToLocalStorage,
   listWaiting,
@@ -133,6 +134,84 @@ test('rows come page by page, and only those near the screen have elements', asy
   await vi.waitFor(() => expect(screen.content.element.innerText).toContain('No more records'));
   expect(countRequests(data)).toBe(8);
   screen.close();
+});
+
+describe('a list that the device has a copy of', () => {
+  /** Opens the list once, and signs the user in again, as on the next day. */
+  const openAndLeave = async () => {
+    const screen = await open('sales_order');
+    await vi.waitFor(() => expect(texts().length).toBeGreaterThan(3));
+    await vi.waitFor(() => expect(button('Refresh').className).not.toContain('turning'));
+    screen.close();
+    signIn(suite, 'MAYA');
+  };
+  const press = (name: string) => button(name).click();
+
+  test('shows at once, while the server is asked for rows and rights side by side', async () => {
+    await openAndLeave();
+    const release = holdRequests(suite, 'sales_order');
+    const requests = [data, 'ACTION=OBJ_DETAILS'];
+    const before = requests.map(countRequests);
+    await open('sales_order');
+    await vi.waitFor(() => expect(texts()[0]).toContain('SO-1140'));
+    await vi.waitFor(() => expect(requests.map(countRequests)).toEqual(before.map((count) => count + 1)));
+    // A new record waits for the present rights.
+    press('Add');
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    expect(editor).not.toHaveBeenCalled();
+    release();
+    await vi.waitFor(() => expect(editor).toHaveBeenCalled());
+  });
+
+  test('a right that was taken away is not used', async () => {
+    await openAndLeave();
+    const object = suite.company.objects.find(({ name }) => name === 'sales_order')!;
+    const ownRights = object.rights;
+    onTestFinished(() => void (object.rights = ownRights));
+    object.rights = { MAYA: 'V' };
+    const alert = vi.spyOn(VeltoAlertBox.getInstance(), 'showAlert').mockResolvedValue();
+    const release = holdRequests(suite, 'sales_order');
+    await open('sales_order');
+    await vi.waitFor(() => expect(texts()[0]).toContain('SO-1140'));
+    press('Add');
+    release();
+    await vi.waitFor(() => expect(alert).toHaveBeenCalledWith('You are not authorized user to add transaction.'));
+    expect(editor).not.toHaveBeenCalled();
+    expect(button('Add').hidden).toBe(true);
+  });
+
+  test('waits for the server after the device has changed a record', async () => {
+    await openAndLeave();
+    await noteChange('SALES_ORDER');
+    const release = holdRequests(suite, data);
+    const before = countRequests(data);
+    await open('sales_order');
+    await vi.waitFor(() => expect(countRequests(data)).toBe(before + 1));
+    expect(texts()).toEqual([]);
+    release();
+    await vi.waitFor(() => expect(texts()[0]).toContain('SO-1140'));
+  });
+
+  test('a touch counts for the record that stood there before the rows moved', async () => {
+    await openAndLeave();
+    const release = holdRequests(suite, data);
+    await open('sales_order');
+    await vi.waitFor(() => expect(texts()[0]).toContain('SO-1140'));
+    const { left, top } = elements()[1]!.getBoundingClientRect();
+    const [seen] = /SO-\d+/.exec(texts()[1]!)!;
+    // Another user has entered an order meanwhile.
+    const orders = suite.company.records.get('sales_order')!;
+    const [head, ...lines] = structuredClone(orders.at(-1)!);
+    orders.push([{ ...head!, dbId: 'SO-1141', values: { ...head!.values, order_no: 'SO-1141' } }, ...lines]);
+    release();
+    await vi.waitFor(() => expect(texts()[0]).toContain('SO-1141'));
+    const element = document.elementFromPoint(left + 20, top + 10)!;
+    const touch = { bubbles: true, clientX: left + 20, clientY: top + 10, detail: 1 };
+    element.dispatchEvent(new PointerEvent('pointerdown', touch));
+    element.dispatchEvent(new MouseEvent('click', touch));
+    await vi.waitFor(() => expect(editor).toHaveBeenCalled());
+    expect(editor.mock.lastCall![1]).toMatchObject({ keyValues: `${seen}:` });
+  });
 });
 
 test('the server searches what is not loaded whole; the device searches the rest, and sorts the rows that it has', async () => {

@@ -30,6 +30,7 @@ import {
   prepareEditor,
   readChange,
   requestServlet,
+  useStoredObjDetails,
   type FeedQuery,
   type FeedRow,
 } from '../../objects/index.ts';
@@ -38,6 +39,9 @@ import { plainQuestion, FeedAnswer, keyOf, type FeedQuestion } from './feed-answ
 
 /** The form whose rows a feed lists. */
 export const mainForm = 1;
+
+/** How long an action waits for fresh rights and rows, in milliseconds. */
+const renewalPatience = 3000;
 
 /** A record on which an action has failed, with the reason. */
 export interface Refusal {
@@ -102,6 +106,11 @@ export class VeltoHomePage {
   failure: string | null = null;
   /** Runs before the first rows are requested: see `open`. */
   private prepareRequest = async () => {};
+  /** Called when the object's details have come, or have changed, before the rows show. */
+  onDetails: () => unknown = () => {};
+  /** Resolves when the user's present rights are known, and when the first rows have come, too. */
+  private rightsAreCurrent: Promise<unknown> = Promise.resolve();
+  private rowsAreCurrent: Promise<unknown> = Promise.resolve();
   private runningRequests = 0;
   /** The query's records in the server's order, as far as the device has them. */
   private allRecords: FeedAnswer;
@@ -151,18 +160,49 @@ export class VeltoHomePage {
     return this.foundRows.length > 0 && this.shownAnswer.isLastPageEmpty;
   }
 
-  /** Loads the object's details, runs `prepare`, then loads the first rows. If it fails, `refresh` begins anew. */
+  /**
+   * Loads the object's details, runs `prepare`, then loads the first rows. With the device's copies, the list shows at
+   * once, and both are renewed side by side. If it fails, `refresh` begins anew.
+   */
   async open(prepare = this.prepareRequest): Promise<void> {
     this.prepareRequest = prepare;
-    const hasDetails = await this.load('Error while getting object details: ', async () => {
+    const loadingDetails = this.load('Error while getting object details: ', async () => {
       // After a new sign-in this is another object with the new user's rights.
       this.details = await loadObjDetails(this.objName, { quiet: true });
     });
-    if (hasDetails) await prepare();
-    if (hasDetails)
-      await Promise.all([this.loadOptionsAndLookups(), this.readWaiting(), !this.needsSearch && this.loadRows()]);
+    this.rightsAreCurrent = loadingDetails;
+    const isStored = await useStoredObjDetails(this.objName).catch(() => false);
+    if (isStored) this.details = ObjDetails.of(this.objName);
+    const { revision } = this.details;
+    const storedSearch = JSON.stringify(this.details.search);
+    const early = isStored ? this.begin() : Promise.resolve();
+    this.rowsAreCurrent = Promise.all([loadingDetails, early]);
+    const hasDetails = await loadingDetails;
+    await early;
+    // Other filters or search arguments than those of the copy ask for other rows.
+    if (hasDetails && (!isStored || JSON.stringify(this.details.search) !== storedSearch)) await this.begin();
+    else if (hasDetails && this.details.revision !== revision) this.onDetails();
     this.arrange();
     if (hasDetails) prepareEditor(this.objName);
+  }
+
+  /** Prepares the request for the first rows, and loads them. */
+  private async begin(): Promise<void> {
+    await Promise.all([this.prepareRequest(), this.readWaiting()]);
+    const options = this.loadOptionsAndLookups().then(() => this.onDetails());
+    await Promise.all([options, !this.needsSearch && this.loadRows()]);
+  }
+
+  /** Waits for the user's present rights, and with `rows` also for the first rows. Old copies count after 3 seconds. */
+  async waitForRenewal(rows = false): Promise<void> {
+    const late = new Promise((resolve) => setTimeout(resolve, renewalPatience));
+    await Promise.race([rows ? this.rowsAreCurrent : this.rightsAreCurrent, late]);
+  }
+
+  /** The record as the list shows it now. It stays as it was given if the list no longer has it. */
+  findCurrent(row: FeedRow): FeedRow {
+    const key = keyOf(row);
+    return (key && this.foundRows.find((other) => keyOf(other) === key)) || row;
   }
 
   /**
@@ -350,13 +390,15 @@ export class VeltoHomePage {
     const work = async () => {
       try {
         if (isOffline()) throw new SuiteFailure('network');
+        if (!isReload && (await answer.preview())) this.arrange();
         await (isReload ? answer.loadAgain() : answer.loadMore());
         this.isOffline = false;
       } catch (error) {
         if (answer.isCancelled) return;
         if (!(error instanceof SuiteFailure) || error.reason !== 'network') throw error;
         this.isOffline = true;
-        if (!this.allRecords.rows.length && !this.allRecords.isCopy) await this.allRecords.loadCached();
+        const { rows, isCopy, isPreview } = this.allRecords;
+        if (isPreview || (!rows.length && !isCopy)) await this.allRecords.loadCached();
         this.serverSearch = null;
       }
     };

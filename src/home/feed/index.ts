@@ -106,7 +106,8 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
     this.addSubHeader(this.search);
     this.refreshButton.addEventListener('click', () => void this.page.refresh());
     this.setHeader(this.refreshButton);
-    this.addButton.addEventListener('click', () => void this.openEditor({ mode: 'A', presets }));
+    this.addButton.addEventListener('click', () => void this.addRecord(presets));
+    this.onDispose(() => this.removeParts());
     this.addButton.append(icon(mdiPlus));
     for (const part of [this.notice, this.addButton]) this.add(new Widget(part));
     this.element.classList.add('feed-frame');
@@ -137,19 +138,26 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
   private async open(): Promise<void> {
     const { page } = this;
     const purify = loadPurifier().catch(() => wordsOf);
+    page.onDetails = async () => this.compileRows(await purify);
     await page.open(() => this.createParts());
     if (!page.details.object) await this.waitForDetails();
-    const drawRow = compileRow(page, await purify);
+    const searchText = Object.values(this.presets).join(' ');
+    if (searchText) this.search.searchFor(searchText);
+    else if (page.needsInput) page.askForArgument();
+    else if (page.needsSearch) this.search.focus();
+  }
+
+  /** Prepares the drawing of rows, which the object's details describe. */
+  private compileRows(purify: Purify): void {
+    const drawRow = compileRow(this.page, purify);
+    const isFirst = !this.drawRow;
     this.drawRow = (row) => {
       const element = drawRow(row);
       for (const part of this.parts) part.draw?.(element, row);
       return element;
     };
+    if (!isFirst) this.list.redraw();
     this.draw();
-    const searchText = Object.values(this.presets).join(' ');
-    if (searchText) this.search.searchFor(searchText);
-    else if (page.needsInput) page.askForArgument();
-    else if (page.needsSearch) this.search.focus();
   }
 
   /** Resolves when a later try has loaded the object's details, without which rows would show just their keys. */
@@ -162,8 +170,8 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
 
   /** Creates the parts of other features before the first rows are requested, because a part may narrow the request. */
   private async createParts(): Promise<void> {
+    this.removeParts();
     this.parts = await this.createFeedParts(this);
-    this.onDispose(() => this.parts.forEach((part) => part.dispose?.()));
     this.search.addTools(
       this.parts.flatMap(({ tools = [] }) => tools),
       this.parts.flatMap(({ line }) => line ?? []),
@@ -171,6 +179,12 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
     this.page.askForArgument = () => this.parts.find(({ needsInput }) => needsInput)?.askUser?.();
     this.page.passesFilters = (row) => this.parts.every((part) => part.keeps?.(row) ?? true);
     this.applyQuery();
+  }
+
+  private removeParts(): void {
+    for (const { tools = [], line } of this.parts) for (const element of [...tools, line]) element?.remove();
+    for (const part of this.parts) part.dispose?.();
+    this.parts = [];
   }
 
   /** Uses the query that the list was opened with, or else that of a part. */
@@ -246,6 +260,7 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
   private draw(): void {
     const { page } = this;
     if (!this.element.isConnected || !this.drawRow) return this.drawNotes();
+    this.list.rememberPlaces();
     if (this.drawnQuestion === page.shownQuestion) this.list.update(page.rows);
     else this.list.show(page.rows);
     this.drawnQuestion = page.shownQuestion;
@@ -373,9 +388,12 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
   }
 
   /** Runs an action on records. Those that the server refuses stay selected, and the user sees the reasons. */
-  async performAction(action: ActionInfoBean, rows: readonly FeedRow[]): Promise<void> {
+  async performAction(action: ActionInfoBean, givenRows: readonly FeedRow[]): Promise<void> {
     const { page, list } = this;
     const kind = getActionKind(action);
+    // An old copy may show a state that the record no longer has.
+    if (kind !== 'view') await whileBusy(() => page.waitForRenewal(true));
+    const rows = givenRows.map((row) => page.findCurrent(row));
     if (kind === 'begin') return this.openEditor({ mode: 'A' });
     if (kind === 'open' || kind === 'view') return this.openRows(rows, kind === 'open' ? 'E' : 'V');
     const box = VeltoAlertBox.getInstance();
@@ -413,7 +431,14 @@ export class VeltoHomePageContainer extends WallToWallPanel implements FeedHost 
 
   async openRow(row: FeedRow, mode: 'V' | 'E' = 'V'): Promise<void> {
     if (row.waiting && !row.waiting.recordKey) return openWaiting(row.waiting);
+    if (mode === 'E') await whileBusy(() => this.page.waitForRenewal());
     await this.openEditor({ mode, keyValues: `${keyOf(row)}:` });
+  }
+
+  private async addRecord(presets: Record<string, string>): Promise<void> {
+    await whileBusy(() => this.page.waitForRenewal());
+    if (this.mayAdd) await this.openEditor({ mode: 'A', presets });
+    else await VeltoAlertBox.getInstance().showAlert('You are not authorized user to add transaction.');
   }
 
   private async openEditor(start: ObjectStart): Promise<void> {

@@ -12,8 +12,9 @@ contribute();
 
 /** Buttons that show when a finger pulls a row by these distances in pixels. */
 function pullRow(row: Element, ...path: number[]): HTMLButtonElement[] {
+  const clientY = row.getBoundingClientRect().top + 5;
   [0, ...path].forEach((right, index) => {
-    const place = { clientX: 200 + right, clientY: 100, pointerId: 1, isPrimary: true, pointerType: 'touch' };
+    const place = { clientX: 200 + right, clientY, pointerId: 1, isPrimary: true, pointerType: 'touch' };
     row.dispatchEvent(new PointerEvent(index ? 'pointermove' : 'pointerdown', { ...place, bubbles: true }));
   });
   row.dispatchEvent(new PointerEvent('pointerup', { bubbles: true }));

@@ -1,0 +1,52 @@
+import { debugLog, messageOf } from '../base/index.ts';
+import { userCopy } from '../storage/index.ts';
+import { cacheKey } from './cached.ts';
+
+/**
+ * Tells whether the device's copies of an object's lists are older than what this device has saved. Without the order
+ * that he has just sent, a user would enter it again.
+ */
+interface ListAges {
+  /** How often this device has changed the object. */
+  changes: number;
+  /** For each copied list, by its id, how many of these changes were made when the server was asked for it. */
+  lists: Record<string, number>;
+}
+
+const agesOf = (objName: string) => userCopy(cacheKey(`LIST_AGES_${objName.toLowerCase()}`));
+const readAges = (objName: string) => agesOf(objName).readJson<ListAges>({ changes: 0, lists: {} });
+
+/** Changes of the ages run one after the other, so that none is lost. */
+let latestWork: Promise<unknown> = Promise.resolve();
+function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+  const result = latestWork.then(work);
+  latestWork = result.catch(() => {});
+  return result;
+}
+
+/** Call it before and after this device changes records of an object on the server. Copied lists are outdated then. */
+export const noteChange = (objName: string): Promise<void> =>
+  inTurn(async () => {
+    const { changes, lists } = await readAges(objName);
+    const ages = agesOf(objName);
+    // On a full device, no list counts as current any more.
+    if (!(await ages.keep(JSON.stringify({ changes: changes + 1, lists })))) await ages.remove();
+  }).catch((error) => debugLog(`A change of ${objName} is not noted: ${messageOf(error)}`));
+
+/** Number of changes so far. A list that is asked for now has them. */
+export const countChanges = (objName: string): Promise<number> => inTurn(async () => (await readAges(objName)).changes);
+
+/** Notes that a copied list has the given number of changes. */
+export const noteRenewal = (objName: string, listId: string, count: number): Promise<void> =>
+  inTurn(async () => {
+    const { changes, lists } = await readAges(objName);
+    if (lists[listId] !== count)
+      await agesOf(objName).keep(JSON.stringify({ changes, lists: { ...lists, [listId]: count } }));
+  });
+
+/** Whether a copied list has everything that this device has changed. */
+export const isListCurrent = (objName: string, listId: string): Promise<boolean> =>
+  inTurn(async () => {
+    const { changes, lists } = await readAges(objName);
+    return lists[listId] === changes;
+  });
