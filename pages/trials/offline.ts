@@ -32,9 +32,11 @@ function answerQuestion(question: HTMLDialogElement): boolean {
   const isRefusedFile = question.textContent.includes('sync screen keeps');
   // The first order of a device needs an answer.
   const isFirstOrder = question.textContent.includes('with which this form begins');
+  // A killed request was the question for an amount, and the server is there again before the next try.
+  const lacksAnswers = question.textContent.includes('has not worked out');
   if (isRefusedFile) buttons[0]!.click();
-  else if (isFirstOrder) buttons.at(-1)!.click();
-  return isRefusedFile || isFirstOrder;
+  else if (isFirstOrder || lacksAnswers) buttons.at(-1)!.click();
+  return isRefusedFile || isFirstOrder || lacksAnswers;
 }
 const until = <Found>(what: string, find: () => Found | null | undefined) => hands.until(what, find, answerQuestion);
 
