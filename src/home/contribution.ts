@@ -1,6 +1,5 @@
 import { defineScreen, exportToWindow, messageOf, preloadScreen, VeltoGlobal, writeLog } from '../base/index.ts';
-import { noteChange, objectNews, registerFeedPart } from '../objects/index.ts';
-import { offlineNews } from '../offline/index.ts';
+import { registerFeedPart } from '../objects/index.ts';
 import { registerMenuButton } from '../widgets/index.ts';
 import { createMenuButton, loadSlideMenu, watchEdge } from './slide-menu/opener.ts';
 
@@ -29,6 +28,20 @@ function getRowFeedData(text: string): void {
     .catch((error) => writeLog(`Exception in getRowFeedData[${messageOf(error)}]`));
 }
 
+let isFollowing = false;
+
+/** Follows what this device changes, from the first sign-in on. */
+async function followChanges(): Promise<void> {
+  if (isFollowing) return;
+  isFollowing = true;
+  try {
+    (await import('./feed/changes.ts')).followChanges();
+  } catch (error) {
+    isFollowing = false;
+    writeLog(messageOf(error));
+  }
+}
+
 export function contribute(): void {
   defineScreen('sync', () => import('./sync/index.ts').then(({ openSyncScreen }) => openSyncScreen));
 
@@ -47,10 +60,6 @@ export function contribute(): void {
   defineScreen('feed', () => import('./feed/index.ts').then(({ openFeed }) => openFeed));
   defineScreen('page', () => import('./object/page.ts').then(({ openPage }) => openPage));
 
-  // Copied lists show at once only while they have all that this device has changed.
-  objectNews.on('saved', ({ objName }) => void noteChange(objName));
-  for (const news of ['changed', 'gone'] as const) offlineNews.on(news, ({ objName }) => void noteChange(objName));
-
   registerFeedPart(() => import('./feed/row-swipes.ts').then(({ create }) => create));
   registerFeedPart(() => import('./feed/row-links.ts').then(({ create }) => create));
   registerMenuButton(createMenuButton);
@@ -64,7 +73,7 @@ export function contribute(): void {
   const state = VeltoGlobal.getInstance();
   state.events.on('sessionChanged', (signedIn) => {
     state.homeScreen = null;
-    if (signedIn) return;
+    if (signedIn) return void followChanges();
     // When the server has ended the session, the next sign-in leads back to this screen. After a logout it leads home.
     if (state.sessionOut) state.redirectPath ||= state.currentPath;
     else Object.assign(state, { currentPath: '', redirectPath: '', returnScreenName: '' });

@@ -7,18 +7,23 @@ import { signIn, startSession } from '../../../test/session.ts';
 import { defineScreen, VeltoGlobal } from '../../base/index.ts';
 import { MenuEntry, SuiteFailure } from '../../contract/index.ts';
 import { h, VeltoAlertBox, Widget } from '../../kit/index.ts';
-import { noteChange, objectNews } from '../../objects/index.ts';
+import { objectNews } from '../../objects/index.ts';
 import {
   addCachingKeyToLocalStorage,
   listWaiting,
   MVeltoOffline,
+  offlineNews,
   performOfflineDelete,
   registerAttachmentUploader,
   saveAndSend,
   writeOfflineDataToFile,
+  type WaitingTransaction,
 } from '../../offline/index.ts';
 import { WallToWallPanel } from '../../widgets/index.ts';
+import { followChanges } from './changes.ts';
 import { openFeed, selectCardRecord, type VeltoHomePageContainer } from './index.ts';
+
+followChanges();
 
 let suite: TestSuite;
 const editor = vi.fn();
@@ -180,9 +185,10 @@ describe('a list that the device has a copy of', () => {
     expect(button('Add').hidden).toBe(true);
   });
 
-  test('waits for the server after the device has changed a record', async () => {
+  test.each(['saved', 'sent'])('waits for the server after this device has %s a record', async (event) => {
     await openAndLeave();
-    await noteChange('SALES_ORDER');
+    if (event === 'saved') objectNews.emit('saved', { objName: 'SALES_ORDER', key: 'SO-1141', rows: [] });
+    else offlineNews.emit('gone', { objName: 'sales_order' } as WaitingTransaction);
     const release = holdRequests(suite, data);
     const before = countRequests(data);
     await open('sales_order');
