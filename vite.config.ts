@@ -6,7 +6,7 @@ import { defineConfig, runnerImport, type Connect, type Plugin } from 'vite';
 import { componentBundle } from './scripts/component-bundle.ts';
 import { assetNames, extensionModule } from './scripts/extension-module.ts';
 import { singleIcons } from './scripts/single-icons.ts';
-import { componentGroup, startGroup, startSheets } from './scripts/start-files.ts';
+import { componentGroup, iconGroup, sessionGroup, startGroup, startSheets } from './scripts/start-files.ts';
 import { tooOldNotice } from './scripts/too-old-notice.ts';
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
@@ -65,7 +65,10 @@ export default defineConfig({
     assetsInlineLimit: 2048,
     rolldownOptions: {
       input: [here('pages/index.html'), here('pages/browser.html')],
-      output: { codeSplitting: { groups: [startGroup, componentGroup] }, assetFileNames: assetNames('assets/') },
+      output: {
+        codeSplitting: { groups: [startGroup, sessionGroup, iconGroup, componentGroup] },
+        assetFileNames: assetNames('assets/'),
+      },
       // The XSLT engine also runs on Node, and names Node's modules for it; a browser never reaches them.
       onLog: (level, log, report) => void (/externalized .*libxslt-wasm/.test(log.message) || report(level, log)),
     },

@@ -1,6 +1,7 @@
 // npm run bench [-- --json] [WORD]: measured figures, each beside its baseline from the same run.
 import { gzipSync } from 'node:zlib';
 import { depthRows } from './depth.mjs';
+import { ownPage } from './own-page.mjs';
 import signIn from './sign-in.mjs';
 import { ensureChromium, ensurePackages, root } from './setup.mjs';
 
@@ -185,8 +186,7 @@ try {
   }
   const bench = await serve('rows', {
     root: `${root}/bench`,
-    // An input given here would only join the app's own pages.
-    plugins: [{ name: 'bench-page', config: ({ build }) => void (build.rolldownOptions.input = 'bench/index.html') }],
+    plugins: [ownPage('bench/index.html')],
   });
   servers.push(bench.server);
   figures.push(...(await pageRows(browser, bench.address)));

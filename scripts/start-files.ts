@@ -5,6 +5,7 @@ import type { HtmlTagDescriptor, Plugin, Rolldown } from 'vite';
  */
 export const startGroup: Rolldown.CodeSplittingGroup = {
   name: 'core',
+  priority: 1,
   tags: ['$initial'],
   // The component bundle has a start of its own. What only that one needs at once is left out: dates, expressions
   // and their packages, for instance. The start pages themselves stay apart: in a shared file, each of them would start
@@ -13,6 +14,34 @@ export const startGroup: Rolldown.CodeSplittingGroup = {
     !/pages.\w+\.(html|ts)|src.components|base.(dates|expressions)|node_modules.(@|date-fns|jsep|rxjs|tslib)/.test(id),
   includeDependenciesRecursively: false,
 };
+
+/** Folders with code that every user needs right after his sign-in, for the start panel and the menus. */
+const sessionFolders = [
+  'bridges/(bundle|native)',
+  'contract',
+  'formats/page',
+  'home/(assistant|menu|navigation|object|slide-menu|sync)',
+  'net',
+  'objects',
+  'offline',
+  'plugins/(core|page)',
+  'signin/(account|forms|steps|user)',
+  'widgets/frame',
+];
+const inSessionFolder = new RegExp(`/src/(${sessionFolders.join('|')})/`);
+
+/**
+ * Puts the code of the start panel into one file. As a hundred small ones it would take seconds to come over a slow
+ * line.
+ */
+export const sessionGroup: Rolldown.CodeSplittingGroup = {
+  name: 'session',
+  test: (id) => inSessionFolder.test(id.replaceAll('\\', '/')),
+  includeDependenciesRecursively: false,
+};
+
+/** Puts the icons that several parts of the app show into one file. */
+export const iconGroup: Rolldown.CodeSplittingGroup = { name: 'icons', test: /icon:mdi/, minShareCount: 2 };
 
 /**
  * Puts the packages that most parts of the component bundle need into one file. As files of their own they would take

@@ -1,5 +1,6 @@
 // What the trials share: a page of `pages/trials/` as the app builds it, the suite in this process, and random numbers.
 import { rm } from 'node:fs/promises';
+import { ownPage } from './own-page.mjs';
 import { ensureChromium, ensurePackages, root } from './setup.mjs';
 
 ensurePackages();
@@ -28,10 +29,7 @@ export async function servePage(name) {
   await build({
     ...quiet,
     build: { outDir },
-    // An input given here would only join the app's own pages.
-    plugins: [
-      { name: 'trial-page', config: ({ build }) => void (build.rolldownOptions.input = `pages/trials/${name}.html`) },
-    ],
+    plugins: [ownPage(`pages/trials/${name}.html`)],
   });
   const server = await preview({ ...quiet, build: { outDir }, preview: { port: 0 } });
   return {
