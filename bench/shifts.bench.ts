@@ -58,6 +58,16 @@ export const rows: BenchRow[] = [
       ),
   },
   {
+    name: 'Parts of a dashboard with cards that move after they have shown',
+    ...limit,
+    figure: () =>
+      shiftOf(
+        'MAYA',
+        () => openScreen('dashboardReport', MenuEntry.of({ objName: 'key_accounts', objType: 'G', title: 'Accounts' })),
+        '.report-tile canvas',
+      ),
+  },
+  {
     name: 'Tiles of a component dashboard that move after they have shown',
     ...limit,
     figure: () =>

@@ -80,7 +80,7 @@ export class GraphComponent extends Panel implements TileAreaHost {
   private readonly tileArea = new TileArea(this);
 
   constructor(
-    private readonly report: string,
+    readonly report: string,
     { linked = {}, title = '' }: ReportStart,
     private readonly settings: ReportSettings,
   ) {

@@ -5,9 +5,12 @@ import { buildChartDataMSSG, getFltrDataJson, textOf } from '../data/cells.ts';
 import { summaryOf } from '../data/drawing.ts';
 import { bodies, type TileBody } from './bodies.ts';
 import type { CardLink } from './popups.ts';
+import { findHeight, keepHeight } from './tile-heights.ts';
 
 /** Functions of the report that a tile calls. */
 export interface TileHost {
+  /** Name of the report. */
+  readonly report: string;
   /** Handles a press on a row. The target is an element, or the chart's mark for a column, by the column's title. */
   press(tile: ReportTile, row: ReportRow, target: { element: HTMLElement } | { column: string }): void;
   /** Shows how a person has kept to his plan of visits. */
@@ -69,6 +72,8 @@ export class ReportTile extends Panel {
     this.element.append(head, this.note, this.actions, this.container);
     this.onDispose(() => this.body?.dispose?.());
     this.showNote('Loading data...');
+    // The height of a chart is known. For tables and cards, that of the last time is the best guess.
+    if (!isChart) this.element.style.minHeight = `${findHeight(this.host.report, component.id) ?? height}px`;
   }
 
   get host(): TileHost {
@@ -135,7 +140,7 @@ export class ReportTile extends Panel {
     this.showNote(rows.length ? '' : 'No data found');
     this.actions.hidden = true;
     this.container.hidden = !rows.length;
-    if (!rows.length) return;
+    if (!rows.length) return this.fitHeight();
     try {
       // A newer server may know other kinds.
       if (!Object.hasOwn(bodies, component.kind)) throw new Error('Nothing to Display');
@@ -146,6 +151,15 @@ export class ReportTile extends Panel {
       this.showNote(messageOf(error));
       this.container.hidden = true;
     }
+    this.fitHeight();
+  }
+
+  /** Gives up the room that was held for the rows. */
+  private fitHeight(): void {
+    const { element, component, host } = this;
+    if (!element.style.minHeight) return;
+    element.style.minHeight = '';
+    keepHeight(host.report, component.id, element.offsetHeight);
   }
 
   toPng(): Promise<Blob | null> {

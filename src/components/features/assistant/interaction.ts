@@ -77,6 +77,8 @@ export class InteractionComponent implements OnInit {
   protected readonly didYouMeanIntents = computed(() => this.instance().didYouMeanIntents());
   /** The text in the field for sentences. */
   protected readonly typed = signal('');
+  /** The suggestions have yet to come. They get their row at once, so that the field below it keeps its place. */
+  protected readonly isLoading = computed(() => !this.instance().intentDM().INTENTS && !this.instance().fault());
   protected readonly filteredIntents = computed(() => {
     const searchText = this.typed().trim() || this.instance().multipleSubstrictions();
     const { userIntents } = this.instance();

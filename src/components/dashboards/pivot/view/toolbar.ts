@@ -79,9 +79,11 @@ export interface PivotToolbar {
       color: var(--mat-sys-primary);
       background: var(--mat-sys-primary-container);
     }
-    /* The title below the icon. */
+    /* The title below the icon has room for two lines, because a button with a long one may show later. */
     .qv-pivot-tab span {
       display: block;
+      min-height: 2.6em;
+      line-height: 1.3;
     }
   `,
   template: `
