@@ -1,11 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { TestSuite } from '../../server/for-tests.ts';
+import { rewriteAnswers } from '../../test/answers.ts';
 import { startSession } from '../../test/session.ts';
 import { VeltoConstants, VeltoGlobal } from '../base/index.ts';
 import { writeLayoutElement } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
 import { askCached, keepCached } from './cached.ts';
-import { createNewWizardObjDetails, loadObjDetails, ObjDetails, taxForm } from './index.ts';
+import { createNewWizardObjDetails, loadObjDetails, ObjDetails, prepareEditor, taxForm } from './index.ts';
 
 let suite: TestSuite;
 
@@ -103,6 +104,35 @@ test('layouts that break off are asked for again, after one question for all of 
   const details = await createNewWizardObjDetails(order);
   expect([details?.getField(1, 'total'), details?.getField(2, 'qty')]).not.toContain(undefined);
   expect(confirm).toHaveBeenCalledExactlyOnceWith('Downloading metadata fail. Would you like to try again ?');
+});
+
+test('an editor that opens while its forms are loaded ahead waits for the same answers', async () => {
+  prepareEditor('sales_order');
+  expect((await createNewWizardObjDetails(order))?.forms).toHaveLength(2);
+  // The two forms of an order, and the tax lines.
+  await vi.waitFor(() => expect(countRequests('ACTION=OBJ_METADATA')).toBe(3));
+  await createNewWizardObjDetails(order);
+  expect(countRequests('ACTION=OBJ_METADATA')).toBe(3);
+});
+
+test('forms that were not loaded ahead as a whole are asked for when the editor opens', async () => {
+  suite.try('status500', { match: 'OBJ_ITEMCHANGE_DET' });
+  prepareEditor('sales_order');
+  const details = await createNewWizardObjDetails(order);
+  expect(details?.hasItemChange(2, 'qty')).toBe(true);
+});
+
+test('an open editor keeps its forms, and the next one has the new ones', async () => {
+  await createNewWizardObjDetails(order);
+  rewriteAnswers(suite, (text, request) =>
+    request.includes('ACTION=OBJ_METADATA') ? text.replaceAll('Quantity', 'Number of packs') : null,
+  );
+  // On the next day, the device's copies are used once more.
+  VeltoGlobal.getInstance().setSignedIn(true);
+  const open = (await createNewWizardObjDetails(order))!;
+  const labelOf = (details: ObjDetails | null) => details?.getField(2, 'qty')?.label;
+  await vi.waitFor(async () => expect(labelOf(await createNewWizardObjDetails(order))).toBe('Number of packs'));
+  expect(labelOf(open)).toBe('Quantity');
 });
 
 test('the way through a wizard leads past its sub-forms', async () => {

@@ -6,7 +6,7 @@ import {
   type FeedPart,
   type RecordReference,
 } from '../objects/index.ts';
-import { tellFailure } from '../net/index.ts';
+import { BackgroundWork, tellFailure } from '../net/index.ts';
 import { registerAttachmentUploader } from '../offline/uploader/index.ts';
 import { mdiImageOutline, mdiPaperclip } from '@mdi/js';
 import { hostPlugins } from './core/surroundings.ts';
@@ -42,7 +42,10 @@ function preloadDocumentTypes({ objName, details, isOffline }: FeedHost): FeedPa
   if (!refSeries || isOffline || preloadedObjects().has(objName) || VeltoGlobal.getInstance().isHostedMode()) return {};
   preloadedObjects().add(objName);
   import('./documents/index.ts')
-    .then(({ RecordDocuments }) => new RecordDocuments({ OBJ_NAME: objName, REF_SERIES: refSeries }).load())
+    .then(({ RecordDocuments }) => {
+      const documents = new RecordDocuments({ OBJ_NAME: objName, REF_SERIES: refSeries });
+      return new BackgroundWork().run(() => documents.load());
+    })
     .catch((error) => writeTraceLog(`Documents of ${objName}: ${messageOf(error)}`));
   return {};
 }

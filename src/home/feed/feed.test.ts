@@ -198,6 +198,14 @@ describe('a list that the device has a copy of', () => {
     await vi.waitFor(() => expect(texts()[0]).toContain('SO-1140'));
   });
 
+  test('stays under the words of a refusal', async () => {
+    await openAndLeave();
+    suite.try('errors', { match: data });
+    await open('sales_order');
+    await vi.waitFor(() => expect(note()).toContain('This list could not be loaded.'));
+    expect(texts()[0]).toContain('SO-1140');
+  });
+
   test('a touch counts for the record that stood there before the rows moved', async () => {
     await openAndLeave();
     const release = holdRequests(suite, data);
