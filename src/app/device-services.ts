@@ -83,7 +83,7 @@ export function getCallLog({ onSuccess, onFailure }: ServiceCallbacks): void {
 async function sendCalls(entries: CallEntry[]): Promise<void> {
   const parameters = { ACTION: 'CALL_LOG_DATA', RESULT: JSON.stringify(entries) };
   try {
-    await askForChange({ servlet: wizardServlet, parameters, method: 'POST' });
+    await askForChange({ servlet: wizardServlet, parameters, method: 'POST' }, 'unknown');
   } catch (error) {
     tellFailure(error, 'Exception ');
   }
@@ -124,7 +124,7 @@ export async function storeGpsTrackingRecords(records: string, updateSource: str
     UPDATE_SOURCE: updateSource,
   };
   try {
-    await askForChange({ servlet: 'WEBQXTRIARequestHandlerServlet', parameters, quiet: true });
+    await askForChange({ servlet: 'WEBQXTRIARequestHandlerServlet', parameters, quiet: true }, 'unknown');
   } catch (error) {
     tellFailure(error, 'Error :getGeoFenceRecord :: ');
   }

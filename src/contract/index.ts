@@ -26,6 +26,7 @@ export * from './editors.ts';
 export * from './errors.ts';
 export * from './extraction.ts';
 export * from './failure.ts';
+export * from './lost-answers.ts';
 export * from './feeds.ts';
 export * from './filters.ts';
 export * from './follow-up.ts';

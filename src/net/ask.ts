@@ -1,7 +1,7 @@
 import { buildQueryString, dummyInt, plainAlert } from '../base/index.ts';
-import { longestAddress, readOutcome } from '../contract/index.ts';
+import { longestAddress, readOutcome, sendChangeOnce, type AfterLoss } from '../contract/index.ts';
 import { getHostUrl } from './address.ts';
-import { SuiteFailure, type Answer } from './failure.ts';
+import type { Answer } from './failure.ts';
 import type { BackgroundWork } from './background.ts';
 import type { Method } from './plain.ts';
 import { VeltoRequestBuilder, type RequestOptions } from './request.ts';
@@ -73,21 +73,18 @@ export const askSuite = async (question: SuiteQuestion): Promise<string> => (awa
  * Sends a change to the suite's server. Throws if the server refuses it. The user reads the sentence with which the
  * server answers, because it may say that the change is not made.
  *
- * After a lost answer, `isMade` asks the server whether the change was made all the same. If so, it counts as a
- * success, and the returned answer is empty.
+ * `afterLoss` finds out whether a change was made whose answer got lost. If so, the returned answer is empty.
  */
-export async function askForChange(question: SuiteQuestion, isMade?: () => Promise<boolean>): Promise<string> {
-  try {
+export function askForChange(question: SuiteQuestion, afterLoss: AfterLoss): Promise<string> {
+  const send = async () => {
     // Some changes go out by GET, which is sent again after a lost answer if nothing else is said.
     const answer = await askSuite({ isRepeatable: false, isChange: true, ...question });
     const words = readOutcome(answer);
     if (words) plainAlert(words);
     return answer;
-  } catch (error) {
-    const isUnclear = error instanceof SuiteFailure && error.reason === 'unclear';
-    if (isUnclear && (await isMade?.().catch(() => false))) return '';
-    throw error;
-  }
+  };
+  const { servlet, parameters, json } = question;
+  return sendChangeOnce(JSON.stringify([servlet, parameters, json]), send, afterLoss);
 }
 
 /** Asks the suite's server for a file. */

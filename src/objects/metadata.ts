@@ -18,7 +18,7 @@ import {
 } from '../contract/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
 import { askSuite, BackgroundWork, isOffline, tellFailure, type Parameters } from '../net/index.ts';
-import { askCached, findCached, forgetAnswer, isXml, requestServlet, type CachedQuestion } from './cached.ts';
+import { askAnew, askCached, findCached, forgetAnswer, isXml, requestServlet, type CachedQuestion } from './cached.ts';
 import type { EditorKind } from './form-data-map.ts';
 import { ObjDetails, taxForm } from './obj-details.ts';
 
@@ -51,15 +51,18 @@ const detailsName = (objName: string) => `ACTION_LINK_XML_${VeltoConstants.userI
 /** Makes the next `loadObjDetails` ask the server again. */
 export const forgetObjDetails = (objName: string): boolean => forgetAnswer(detailsName(objName));
 
-/** Loads an object's details with its actions and links, as feeds and menus need them. */
+/**
+ * Loads an object's details with its actions and links, as feeds and menus need them. With `isRenewed`, no copy counts:
+ * it rejects if the server does not answer.
+ */
 export async function loadObjDetails(
   objName: string,
-  { objType = '', quiet = false }: { objType?: string; quiet?: boolean } = {},
+  { objType = '', quiet = false, isRenewed = false }: { objType?: string; quiet?: boolean; isRenewed?: boolean } = {},
 ): Promise<ObjDetails> {
   const parameters = { ACTION: 'OBJ_DETAILS', OBJ_NAME: objName, PAGE_CTX: '1', OBJ_TYPE: objType || undefined };
   const name = detailsName(objName);
   const question = { servlet: requestServlet, parameters, name, isUsable: isObjectAnswer, holdsRights: true, quiet };
-  const text = await askCached(question);
+  const text = await (isRenewed ? askAnew(question) : askCached(question));
   const details = ObjDetails.of(objName);
   details.setDetails(text);
   return details;

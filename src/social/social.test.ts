@@ -202,8 +202,8 @@ test('replies that come in one list with comments stand under theirs', () => {
 
 test.each([
   ['a server that fails', () => suite.try('status500', { match: 'SAVE_POST' }), 'Good morning', 'has not answered'],
-  ['a web page', () => suite.try('page', { match: 'SAVE_POST' }), 'Good morning', /web page|not answered/],
-  ['no network', () => (suite.network = false), 'Good morning', 'network'],
+  ['a web page', () => suite.try('page', { match: 'SAVE_POST' }), 'Good morning', 'has not made this change'],
+  ['no network', () => (suite.network = false), 'Good morning', 'may have arrived'],
   ['a text that is too long', () => {}, 'x'.repeat(501), 'Post size is above the limit 500 characters'],
   ['nothing written', () => {}, '  ', 'Post can not be blank'],
 ])('a post stays in its box: %s', async (_, prepare, text, words) => {
@@ -217,50 +217,40 @@ test.each([
 });
 
 test.each([
-  ['a post', 'SAVE_POST', '.soc-discussion-panel', '.post-message'],
-  ['a comment', 'MAKE_COMMENT', 'article:first-child .comments-compose-box', 'article:first-child .comment-text'],
-])('an answer that gets lost does not double %s, also if its text is corrected', async (_, action, box, rows) => {
+  ['a post', 'SAVE_POST', '.soc-discussion-panel', '.post-message', /GET_POSTS_BETWEEN/],
+  [
+    'a comment',
+    'MAKE_COMMENT',
+    'article:first-child .comments-compose-box',
+    'article:first-child .comment-text',
+    /GET_COMMENTS/,
+  ],
+])('%s whose answer gets lost is there once', async (_, action, box, rows, look) => {
   await openGroup();
-  if (action === 'MAKE_COMMENT') press('Comment', 'article:first-child');
-  const loseAnswerOf = async (text: string) => {
-    suite.try('half', { match: action });
-    write(`${box} textarea`, text);
-    await vi.waitFor(() => expect(find(`${box} .write-fault`).textContent).not.toBe(''));
-  };
-  await loseAnswerOf('Once');
+  const open = () => action === 'MAKE_COMMENT' && press('Comment', 'article:first-child');
+  const countSent = () => suite.requests.filter(({ body }) => body.includes(action)).length;
+  const isEmpty = () => expect(find<HTMLTextAreaElement>(`${box} textarea`)?.value ?? '').toBe('');
+  open();
+  suite.try('lost', { match: action });
   write(`${box} textarea`, 'Once');
-  // The post itself may have been pushed before.
-  await vi.waitFor(() => expect(find<HTMLTextAreaElement>(`${box} textarea`)?.value ?? '').toBe(''));
+  await vi.waitFor(isEmpty);
   await vi.waitFor(() => expect(texts(rows)[0]).toBe('Once'));
-  if (action === 'MAKE_COMMENT') press('Comment', 'article:first-child');
-  await loseAnswerOf('First');
-  write(`${box} textarea`, 'Second');
-  await vi.waitFor(() => expect(texts(rows)[0]).toBe('Second'));
-  if (action === 'MAKE_COMMENT') press('Comment', 'article:first-child');
-  await loseAnswerOf('Third');
-  // The user sees that it has arrived, empties the box and writes something else.
-  find<HTMLTextAreaElement>(`${box} textarea`).value = '';
-  find(`${box} textarea`).dispatchEvent(new Event('input'));
-  write(`${box} textarea`, 'Fourth');
-  await vi.waitFor(() => expect(texts(rows)[0]).toBe('Fourth'));
-  const { posts, comments } = socialOf(suite.company);
-  const savedTexts = [...posts.map(({ message }) => message), ...comments.map(({ TX }) => TX)];
-  const ownTexts = ['Once', 'First', 'Second', 'Third', 'Fourth'];
-  expect(savedTexts.filter((text) => ownTexts.includes(text))).toEqual(['Once', 'Second', 'Third', 'Fourth']);
-});
 
-test('a post whose answer gets lost is not told as one that needs a network', async () => {
-  await openGroup();
-  const answer = suite.answer.bind(suite);
-  vi.spyOn(suite, 'answer').mockImplementation(async (request) => {
-    const reply = await answer(request);
-    if (`${request.url} ${new TextDecoder().decode(request.body)}`.includes('SAVE_POST')) throw new TypeError('lost');
-    return reply;
+  // The network is gone when the app looks for it, and is there again when the user tries again.
+  open();
+  suite.try('lost', { match: action });
+  const fetchNow = globalThis.fetch;
+  const fetching = vi.spyOn(globalThis, 'fetch').mockImplementation((input, init) => {
+    const request = `${input instanceof Request ? input.url : String(input)} ${typeof init?.body === 'string' ? init.body : ''}`;
+    return look.test(request) ? Promise.reject(new TypeError('No network')) : fetchNow(input, init);
   });
-  post('Good morning');
-  await vi.waitFor(() =>
-    expect(find('.soc-discussion-panel .write-fault').textContent).toContain('what has arrived counts once'),
-  );
+  write(`${box} textarea`, 'Twice');
+  await vi.waitFor(() => expect(find(`${box} .write-fault`).textContent).toContain('may have arrived'));
+  fetching.mockRestore();
+  write(`${box} textarea`, 'Twice');
+  await vi.waitFor(isEmpty);
+  await vi.waitFor(() => expect(texts(rows)[0]).toBe('Twice'));
+  expect(countSent()).toBe(2);
 });
 
 test('whoever leaves while a post is on its way finds an empty box later', async () => {
@@ -453,37 +443,23 @@ test('a group is made with its members, changed and left', async () => {
   expect(window.alert).toHaveBeenCalledWith('You do not belong to the group that this led to.');
 });
 
-test('who is taken out after a lost answer is no member of the new group', async () => {
+test('a new group whose answer gets lost is there, with its members', async () => {
   await openScreen('social', 'Social');
   press('My Groups');
   press('New group');
   await vi.waitFor(() => expect(find('.people-editor')).toBeDefined());
   find<HTMLInputElement>('.people-field input').value = 'Harbour';
   press('Members', '.people-editor-tabs');
-  for (const name of ['Omar Haddad', 'Tess']) {
-    const search = find<HTMLInputElement>('.people-editor .people-search input');
-    search.focus();
-    search.value = name.slice(0, 3);
-    search.dispatchEvent(new Event('input'));
-    await vi.waitFor(() =>
-      shown('.people-editor [role=option]')
-        .find((one) => one.textContent.includes(name))!
-        .click(),
-    );
-  }
+  const search = find<HTMLInputElement>('.people-editor .people-search input');
+  search.focus();
+  search.value = 'Tes';
+  search.dispatchEvent(new Event('input'));
+  await vi.waitFor(() => find('.people-editor [role=option]').click());
   suite.try('half', { match: 'CREATE_GROUP' });
   press('Done');
-  await vi.waitFor(() => expect(find('.people-editor > .write-fault').textContent).not.toBe(''));
-  shown('.people-editor button')
-    .find(({ ariaLabel, title }) => /Omar/.test(`${ariaLabel} ${title}`))!
-    .click();
-  press('Done');
   await vi.waitFor(() => expect(find('.people-editor')).toBeUndefined());
-  expect(
-    socialOf(suite.company)
-      .groups.at(-1)!
-      .members.map(({ id }) => id),
-  ).toEqual(['MAYA', 'TESS']);
+  const groups = socialOf(suite.company).groups.filter(({ groupName }) => groupName === 'Harbour');
+  expect(groups.map(({ members }) => members.map(({ id }) => id))).toEqual([['MAYA', 'TESS']]);
 });
 
 test('a new group that is not saved is there again after another sign-in, until the user drops it', async () => {

@@ -4,6 +4,8 @@ import {
   expectNoRefusal,
   parseAnswer,
   readOutcome,
+  sendChangeOnce,
+  type AfterLoss,
   type PageQuestion,
   type SuiteFailure,
 } from '../../contract/index.ts';
@@ -58,18 +60,17 @@ export const throwIfRefused = (answer: object | null): void => void expectNoRefu
 
 /**
  * Sends a change. Rejects with the suite's reason if it refuses. Resolves to the record in the answer, if there is one,
- * and to the suite's sentence for the user, which may be empty.
+ * and to the suite's sentence for the user, which may be empty. `afterLoss` finds out whether a change was made whose
+ * answer got lost: then there is no record.
  */
 export async function askForChange<Answer extends object>(
   question: PageQuestion,
+  afterLoss: AfterLoss,
 ): Promise<{ answer: Partial<Answer>; sentence: string }> {
-  const ask = () => page.askSuite({ quiet: true, isChange: true, ...question });
-  const text = await ask().catch((error) => {
-    // A value that is saved twice stays the same. Only the suite can tell whether it knows a reference.
-    const maySendAgain = question.isRepeatable && !question.reference;
-    if (maySendAgain && (error as Partial<SuiteFailure>).reason === 'unclear') return ask();
-    throw error;
-  });
+  const { servlet, parameters, json, reference } = question;
+  const key = JSON.stringify([servlet, parameters, json, reference]);
+  const send = () => page.askSuite({ quiet: true, isChange: true, ...question });
+  const text = await sendChangeOnce(key, send, afterLoss);
   const sentence = readOutcome(text);
   return { answer: text.trim().startsWith('{') ? (parseAnswer(text) as Partial<Answer>) : {}, sentence };
 }

@@ -80,6 +80,13 @@ export class ComponentForm extends WallToWallPanel {
     void this.component.open();
   }
 
+  /** Closes the form. Its list shows what the server has now: a save may have arrived although its answer got lost. */
+  override close(): void {
+    const { mode, entry } = this.start;
+    super.close();
+    if (mode !== 'V') objectNews.emit('saved', { objName: entry.objName, key: '', rows: [] });
+  }
+
   override onBack(): void {
     void this.component.mayGoBack().then((mayGo) => mayGo && this.close());
   }

@@ -27,11 +27,5 @@ export function expectPlainPage(markup: string): string {
 
 /** Sends a filled form. Throws if the server refuses it. */
 export async function send(parameters: Parameters): Promise<void> {
-  await askForChange({
-    servlet: surveyServlet,
-    method: 'POST',
-    parameters,
-    isRepeatable: true,
-    quiet: true,
-  });
+  await askForChange({ servlet: surveyServlet, method: 'POST', parameters, isRepeatable: true, quiet: true }, 'repeat');
 }

@@ -99,7 +99,8 @@ export class Inbox {
       SIGN_XML: writeSignature({ entry, kind, remarks }),
       PASSWORD: entry.needsPassword === 'Y' ? passwordDigest(password) : undefined,
     };
-    await askForChange({ servlet: signServlet, method: 'POST', parameters, quiet: true });
+    // The approval's screen looks whether the inbox still has the entry. That does not tell who has decided.
+    await askForChange({ servlet: signServlet, method: 'POST', parameters, quiet: true }, 'unknown');
     this.remove(entry);
     // Lists of the object hear of this, and show its new state.
     if (entry.objName) objectNews.emit('saved', { objName: entry.objName, key: entry.refId, rows: [] });

@@ -41,7 +41,7 @@ export class VeltoMobFvrtGridGen extends SuiteAnswer<MenuEntry[]> {
   async add({ objName }: MenuEntry): Promise<void> {
     const { servlet, name } = this.question;
     const parameters = { ...parametersFor('UPDATE'), OBJ_NAME: objName, UPDATE_FLAG: 'true' };
-    const answer = await askForChange({ servlet, parameters, isRepeatable: true });
+    const answer = await askForChange({ servlet, parameters }, 'repeat');
     const entries = canBeRead(answer) ? readFavourites(answer) : [];
     if (!entries.length) return this.reload();
     this.set(entries);

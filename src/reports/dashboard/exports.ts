@@ -33,5 +33,5 @@ export async function makeRequest(
   }
   if (!names.length) throw new Error('There are no charts to export.');
   const parameters = { userID: VeltoConstants.userId, remark, rptTitle: title, imgNameList: names.join() };
-  await askForChange({ servlet: batchExportServlet, parameters, form });
+  await askForChange({ servlet: batchExportServlet, parameters, form }, 'unknown');
 }

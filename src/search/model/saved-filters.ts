@@ -17,14 +17,13 @@ async function change(
   const parameters = { ACTION, OBJ_NAME: objName, USER_ID: VeltoConstants.userId, ...filterParameters };
   /** Looks whether the server's filters are those that the change leads to. */
   const isMade = async () => {
-    forgetObjDetails(objName);
-    const { savedFilters } = (await loadObjDetails(objName, { quiet: true })).search;
+    const { savedFilters } = (await loadObjDetails(objName, { quiet: true, isRenewed: true })).search;
     const namesOf = (filters: SavedFilter[]) => filters.map(({ name, expression }) => `${name} ${expression}`).sort();
     return namesOf(savedFilters).join('\n') === namesOf(apply(savedFilters)).join('\n');
   };
   await whileBusy(async () => {
     // The same change made twice has the same result.
-    const answer = await askForChange({ servlet: requestServlet, parameters, quiet: true, isRepeatable: true }, isMade);
+    const answer = await askForChange({ servlet: requestServlet, parameters, quiet: true }, isMade);
     if (answer) expectWord(answer, 'Success');
     forgetObjDetails(objName);
     const { search } = await loadObjDetails(objName, { quiet: true }).catch((error) => {

@@ -10,7 +10,7 @@ export async function setUserPreference(objName: string, name: string, value: st
   const preference = { OBJ_NAME: objName, PREF_NAME: name, PREF_VAL: value, PREF_VAL_TYPE: 'String' };
   const parameters = { ACTION: 'SET_USER_PREF', ...preference };
   const servlet = 'WebQXTRequestHandlerServlet';
-  await askForChange({ servlet, parameters, method: 'POST', quiet: true });
+  await askForChange({ servlet, parameters, method: 'POST', quiet: true }, 'repeat');
 }
 
 /** Switches the device's visibility to others: "Yes" or "No". Returns its answer, or the message of a failure. */

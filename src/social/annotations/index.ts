@@ -15,7 +15,7 @@ export async function saveAnnotationDataJsonObjectString(text: string): Promise<
     const { DOC_ID, ANNOTATION_DATA = null } = saved;
     if (typeof DOC_ID !== 'string' || !DOC_ID) throw new Error('The marks name no document.');
     const parameters = { ACTION: 'STORE_ANNOT_DATA', ANNOT_DATA: JSON.stringify(ANNOTATION_DATA), DOC_ID };
-    await askForChange({ servlet: documentServlet, parameters, quiet: true });
+    await askForChange({ servlet: documentServlet, parameters, quiet: true }, 'repeat');
     debugLog(`[saveAnnotationDataJsonObjectString] stored annotation records.[ ${DOC_ID} ]`);
   } catch (error) {
     debugLog(`[saveAnnotationDataJsonObjectString] Failed to store annotation records.[ ${messageOf(error)} ]`);

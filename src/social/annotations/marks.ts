@@ -22,28 +22,31 @@ export class MarkStore {
     this.marks = listOf(parseJson<{ rows?: TextMark[] }>(answer).rows);
   }
 
+  private async loadAndFind(isWanted: (mark: TextMark) => boolean): Promise<boolean> {
+    await this.load();
+    return this.marks.some(isWanted);
+  }
+
   async save(mark: Omit<TextMark, 'OBJ_NAME' | 'REF_SER' | 'REF_ID' | 'ELEMENT_ID'>): Promise<void> {
     const { objName, refSeries, refId } = this.part;
     const record = { OBJ_NAME: objName, REF_SER: refSeries, REF_ID: refId, ELEMENT_ID: elementId };
     const json = { ...mark, ...record };
-    const answer = await askForChange({
-      servlet: taggingServlet,
-      parameters: this.recordParameters,
-      json,
-      quiet: true,
-    });
+    const question = { servlet: taggingServlet, parameters: this.recordParameters, json, quiet: true };
+    const answer = await askForChange(question, () =>
+      this.loadAndFind(({ quote, note }) => quote === mark.quote && note === mark.note),
+    );
+    if (!answer) return;
     // The suite may confirm the mark in a word.
     const saved = answer.trim().startsWith('{') ? { ...json, ...parseJson<Partial<TextMark>>(answer) } : json;
     this.marks = [...this.marks.filter(({ id }) => id !== saved.id), saved];
   }
 
   async remove(id: string): Promise<void> {
-    await askForChange({
-      servlet: taggingServlet,
-      method: 'DELETE',
-      parameters: { ...this.recordParameters, id },
-      quiet: true,
-    });
+    const parameters = { ...this.recordParameters, id };
+    await askForChange(
+      { servlet: taggingServlet, method: 'DELETE', parameters, quiet: true },
+      async () => !(await this.loadAndFind((mark) => mark.id === id)),
+    );
     this.marks = this.marks.filter((mark) => mark.id !== id);
   }
 }

@@ -5,7 +5,7 @@ import { h, icon, keepFingersOff, VeltoAlertBox, Widget } from '../../kit/index.
 import { tellFailure } from '../../net/index.ts';
 import { AnswerNote, WallToWallPanel } from '../../widgets/index.ts';
 import { changeOwnCircle, listCircle } from '../data/circles.ts';
-import { isMe } from '../data/groups.ts';
+import { isMe } from '../data/user.ts';
 import { findDraft } from '../people/editor.ts';
 import { groupPicture, userPicture } from '../people/pictures.ts';
 import { drawRows } from '../people/rows.ts';

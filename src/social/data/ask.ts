@@ -1,6 +1,13 @@
 import { SuiteFailure, askForChange, isOffline } from '../../net/index.ts';
 import { cachedSource, SuiteAnswer } from '../../objects/index.ts';
-import { expectContent, expectNoRefusal, parseRecords, socialNumbers, socialServlet } from '../../contract/index.ts';
+import {
+  expectContent,
+  expectNoRefusal,
+  parseRecords,
+  socialNumbers,
+  socialServlet,
+  type AfterLoss,
+} from '../../contract/index.ts';
 
 type Parameters = Record<string, string | number>;
 
@@ -52,37 +59,17 @@ export function throwIfOffline(): void {
 /** Changes that the suite takes by POST. It takes all others by GET. */
 const postedChanges = ['DELETE_COLLAB_POST', 'MAKE_COMMENT', 'SAVE_POST'];
 
-/** Parameters that identify a change, so that the server carries it out only once, even if it is sent again. */
-const references = ['randomStr', 'attachmentList'];
-
-/**
- * Sends a change. If the server refuses it or does not answer, throws an error with a message for the user. `isMade` is
- * that of `askForChange`.
- */
+/** Sends a change. If the server refuses it or does not answer, throws an error with a message for the user. */
 export async function sendChange(
   action: string,
   parameters: Parameters,
+  afterLoss: AfterLoss,
   servlet = socialServlet,
-  isMade?: () => Promise<boolean>,
 ): Promise<string> {
   throwIfOffline();
-  const isRepeatable = references.some((name) => name in parameters);
-  try {
-    return await askForChange(
-      {
-        servlet,
-        method: postedChanges.includes(action) ? 'POST' : 'GET',
-        parameters: { action, ...parameters },
-        isRepeatable,
-        patience: 30_000,
-        quiet: true,
-      },
-      isMade,
-    );
-  } catch (error) {
-    // There was a network when the change was sent, so that only the answer may be lost.
-    if (!isRepeatable || !(error instanceof SuiteFailure) || error.reason !== 'unclear') throw error;
-    const words = 'The server has not answered. Please check the network and try again: what has arrived counts once.';
-    throw new SuiteFailure('unclear', { words });
-  }
+  const method = postedChanges.includes(action) ? 'POST' : 'GET';
+  return askForChange(
+    { servlet, method, parameters: { action, ...parameters }, patience: 30_000, quiet: true },
+    afterLoss,
+  );
 }

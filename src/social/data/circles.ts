@@ -41,18 +41,35 @@ export async function saveCircle(
   };
   const details = writeCircleDetails(circleId, columns, members);
   const parameters = { CIRCLE_DETAILS: details, ACCEPT_OPT: acceptance, randomStr: reference };
-  if (circleId) await sendChange('UPDATE_CIRCLE', { ...parameters, CIRCLE_ID: circleId, CIRCLE_NAME: name });
-  else await sendChange('ADD_CIRCLE', { ...parameters, OBJ_NAME: postObject.objName });
+  if (circleId) {
+    await sendChange('UPDATE_CIRCLE', { ...parameters, CIRCLE_ID: circleId, CIRCLE_NAME: name }, 'repeat');
+    return;
+  }
+  const earlierIds = new Set(
+    (
+      await listCircle()
+        .get()
+        .catch(() => [])
+    ).map(({ CIRCLE_ID }) => CIRCLE_ID),
+  );
+  const isNew = (entry: CircleEntry) => !earlierIds.has(entry.CIRCLE_ID) && entry.CIRCLE_NAME === name;
+  await sendChange('ADD_CIRCLE', { ...parameters, OBJ_NAME: postObject.objName }, async () => {
+    const circle = listCircle();
+    await circle.reload();
+    if (circle.failure !== null) throw new Error(circle.failure);
+    return (await circle.get()).some(isNew);
+  });
 }
 
 /** Changes the user's own list of people and circles. The server keeps it as a circle whose id is the user's code. */
 export async function changeOwnCircle(members: MemberChange): Promise<void> {
   const { userId } = VeltoConstants;
-  await sendChange('UPDATE_CIRCLE', {
+  const parameters = {
     CIRCLE_DETAILS: writeCircleDetails(userId, {}, members),
     ACCEPT_OPT: 'Yes',
     CIRCLE_ID: userId,
     CIRCLE_NAME: '',
     randomStr: newReference(),
-  });
+  };
+  await sendChange('UPDATE_CIRCLE', parameters, 'repeat');
 }

@@ -10,6 +10,7 @@ import {
 import { askSuite, listenToPush } from '../../net/index.ts';
 import { findCached, keepCached, SuiteAnswer } from '../../objects/index.ts';
 import { sendChange, listOf, parseJson, readAnswer } from './ask.ts';
+import { isMe } from './user.ts';
 
 /** Posts that are asked for at a time. */
 const pageSize = 10;
@@ -101,7 +102,7 @@ export class Discussion {
     if (!this.posts.length) return this.refresh();
     await this.answer.load(async () => {
       const range = Math.max(pageSize, this.posts.length);
-      const latest = await this.ask({ action: 'GET_POSTS_BETWEEN', FROM: 1, RANGE: range });
+      const latest = await this.askLatest();
       const latestIds = new Set(latest.map(({ postId }) => postId));
       // The shown posts behind the last one that has come again are older, and stay.
       const lastShared = this.posts.findLastIndex(({ postId }) => latestIds.has(postId));
@@ -122,6 +123,11 @@ export class Discussion {
       this.hasMore = older.length === pageSize;
       return [...this.posts, ...older.filter(({ postId }) => !presentIds.has(postId))];
     });
+  }
+
+  /** Asks for the latest posts, at least as many as are shown. */
+  private askLatest(): Promise<CollabPost[]> {
+    return this.ask({ action: 'GET_POSTS_BETWEEN', FROM: 1, RANGE: Math.max(pageSize, this.posts.length) });
   }
 
   private async askNew(): Promise<readonly CollabPost[]> {
@@ -148,7 +154,14 @@ export class Discussion {
    */
   async save(message: string, reference: string): Promise<void> {
     const parameters = { postData: message, groupIdCollab: this.id, attachmentList: reference };
-    await sendChange('SAVE_POST', parameters, postServlet);
+    const earlierIds = new Set(this.posts.map(({ postId }) => postId));
+    const isNew = (post: CollabPost) => !earlierIds.has(post.postId) && isMe(post.owner) && post.message === message;
+    const isMade = async () => {
+      const latest = await this.askLatest();
+      void this.refresh();
+      return latest.some(isNew);
+    };
+    await sendChange('SAVE_POST', parameters, isMade, postServlet);
     void this.refresh();
   }
 
@@ -156,7 +169,11 @@ export class Discussion {
     const { postId } = post;
     const DOC_ID = post.attachmentCount > 0 ? await findLastDocument(post) : '';
     const parameters = { OBJ_NAME: postObject.objName, REF_SER: '', DOC_ID, POST_ID: postId };
-    await sendChange('DELETE_COLLAB_POST', parameters, postServlet);
+    const isMade = async () => {
+      const latest = await this.askLatest();
+      return !latest.some((other) => other.postId === postId && !other.isDeleted);
+    };
+    await sendChange('DELETE_COLLAB_POST', parameters, isMade, postServlet);
     this.answer.set(this.posts.map((post) => (post.postId === postId ? { ...post, isDeleted: true } : post)));
   }
 }

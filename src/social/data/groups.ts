@@ -2,7 +2,6 @@ import { checkNull, VeltoConstants } from '../../base/index.ts';
 import {
   completeRecord,
   groupServlet,
-  socialServlet,
   writeGroupDetails,
   type Entity,
   type GroupMember,
@@ -10,6 +9,7 @@ import {
 } from '../../contract/index.ts';
 import { sendChange, cachedList, listOf } from './ask.ts';
 import { newReference } from './discussion.ts';
+import { isMe } from './user.ts';
 
 const blankGroup: VeltoCollabDataWrapper = {
   groupId: '',
@@ -38,10 +38,6 @@ export const askMembers = (groupId: string): Promise<readonly GroupMember[]> => 
   return cachedList(`COLLAB_MEMBERS_${groupId}`, groupServlet, question, read).get();
 };
 
-/** Whether a code is the signed-in user's. The suite names people by their user code or by their employee code. */
-export const isMe = (code: string): boolean =>
-  checkNull(code) !== '' && [VeltoConstants.userId, VeltoConstants.employeeCode].includes(checkNull(code));
-
 /** The signed-in user. Entities are users ("U"), groups ("G") and circles ("C"). */
 export const me = (): Entity => ({
   name: VeltoConstants.userName || VeltoConstants.userId,
@@ -63,9 +59,13 @@ export function leaveGroup({ groupId, groupName, isApprove }: VeltoCollabDataWra
     randomStr: newReference(),
     GROUP_DETAILS: writeGroupDetails({}, { added: [], removed: [me()] }),
   };
-  return sendChange('UPDATE_GROUP', parameters, socialServlet, async () => {
-    const groups = listGroups();
-    await groups.reload();
-    return groups.failure === null && !(await groups.get()).some((group) => group.groupId === groupId);
-  });
+  return sendChange('UPDATE_GROUP', parameters, async () => !(await hasGroup((group) => group.groupId === groupId)));
+}
+
+/** Asks the server whether the user has such a group now. Throws if it does not answer. */
+export async function hasGroup(isWanted: (group: VeltoCollabDataWrapper) => boolean): Promise<boolean> {
+  const groups = listGroups();
+  await groups.reload();
+  if (groups.failure !== null) throw new Error(groups.failure);
+  return (await groups.get()).some(isWanted);
 }

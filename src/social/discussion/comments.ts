@@ -12,6 +12,7 @@ import { h, Panel } from '../../kit/index.ts';
 import { askSuite, tellFailure } from '../../net/index.ts';
 import { defineDrafts } from '../../offline/index.ts';
 import { sendChange, listOf, parseJson, readAnswer } from '../data/ask.ts';
+import { isMe } from '../data/user.ts';
 import { newReference } from '../data/discussion.ts';
 import { userPicture } from '../people/pictures.ts';
 import { timeText } from './time.ts';
@@ -62,6 +63,9 @@ export class CommentsPlugin extends Panel {
     this.nextReference = draft?.reference ?? newReference();
     if (draft) this.showBox(false);
   }
+
+  /** A comment that the server has taken although its answer got lost. */
+  private arrived: CommentInfoBean | undefined;
 
   private get subject(): string {
     return `${this.reference.refSeries}/${this.reference.refId}`;
@@ -120,7 +124,7 @@ export class CommentsPlugin extends Panel {
   }
 
   /** Loads this many comments, from the newest on. */
-  async load(count: number, isTopLevel = true): Promise<void> {
+  async load(count: number, isTopLevel = true): Promise<readonly CommentInfoBean[]> {
     const { refSeries, refId } = this.reference;
     const parameters = {
       action: 'GET_COMMENTS',
@@ -132,7 +136,9 @@ export class CommentsPlugin extends Panel {
     };
     const question = { servlet: socialServlet, method: 'POST', parameters, isRepeatable: true, quiet: true } as const;
     const { RM, CMTS } = parseJson<Partial<CommentList>>(await askSuite(question));
-    this.addComments({ RM, CMTS: listOf(CMTS) });
+    const comments = listOf(CMTS);
+    this.addComments({ RM, CMTS: comments });
+    return comments;
   }
 
   private async showAll(): Promise<void> {
@@ -210,7 +216,15 @@ export class CommentsPlugin extends Panel {
     if (encodedText.length > maxLength) throw new Error(`Comment length can not be greater than ${maxLength}.`);
     const { objName: OBJ_NAME, refSeries: REF_SER, refId: REF_ID } = this.reference;
     const parameters = { OBJ_NAME, REF_SER, REF_ID, COMMENT_TEXT: encodedText, randomStr: this.nextReference };
-    return readAnswer(await sendChange('MAKE_COMMENT', parameters), readComment);
+    const earlierIds = new Set(this.shown.keys());
+    const isNew = ({ CI, OI, TX }: CommentInfoBean) =>
+      !earlierIds.has(CI) && isMe(OI) && readCommentText(TX) === readCommentText(encodedText);
+    this.arrived = undefined;
+    const answer = await sendChange('MAKE_COMMENT', parameters, async () => {
+      this.arrived = (await this.load(this.shown.size + 1, false)).find(isNew);
+      return this.arrived !== undefined;
+    });
+    return this.arrived ?? readAnswer(answer, readComment);
   }
 }
 

@@ -5,7 +5,7 @@ import { h, icon, Panel, Slot, VeltoAlertBox, type Widget } from '../../kit/inde
 import { tellFailure } from '../../net/index.ts';
 import { AttachmentsPlugin } from '../../plugins/attachments/index.ts';
 import type { Discussion } from '../data/discussion.ts';
-import { isMe } from '../data/groups.ts';
+import { isMe } from '../data/user.ts';
 import { userPicture } from '../people/pictures.ts';
 import { CommentsPlugin, ofPost } from './comments.ts';
 import { VeltoReactionPlugin } from './reactions.ts';

@@ -96,6 +96,12 @@ class ReactionPicker extends Popup {
 const holdsReactions = (answer: string): boolean =>
   answer.trim().startsWith('{') && Object.values(parseJson<object>(answer)).some((one) => typeof one === 'object');
 
+/** Id of the signed-in user's reaction; empty if he has none. */
+function ownReactionIn(data: Reactions): string {
+  const isMine = ({ userId }: { userId: string }) => userId.trim() === VeltoConstants.userId;
+  return Object.keys(data).find((id) => listOf(data[id]!.usersList).some(isMine)) ?? '';
+}
+
 /** The signed-in user's reaction to a post, and those of others. */
 export class VeltoReactionPlugin extends Panel {
   private readonly button = h('button', { type: 'button', class: 'Velto-ImgLabelFlwpnl' });
@@ -144,8 +150,7 @@ export class VeltoReactionPlugin extends Panel {
     this.data = Object.fromEntries(
       Object.entries(data).map(([id, one]) => [id, { ...one, usersList: listOf(one.usersList) }]),
     );
-    const isMine = ({ userId }: { userId: string }) => userId.trim() === VeltoConstants.userId;
-    this.current = Object.keys(data).find((id) => this.data[id]!.usersList.some(isMine)) ?? '';
+    this.current = ownReactionIn(data);
     this.draw();
   }
 
@@ -174,11 +179,12 @@ export class VeltoReactionPlugin extends Panel {
     this.draw();
     const POST_ID = this.postId;
     try {
+      const isMade = async () => ownReactionIn(await this.ask()) === id;
       const answer = await (!id
-        ? sendChange('Delete_Reaction', { POST_ID, REACTION_ID: before })
+        ? sendChange('Delete_Reaction', { POST_ID, REACTION_ID: before }, isMade)
         : before
-          ? sendChange('Update_ReactionData', { POST_ID, PREV_REACTION_ID: before, NEW_REACTION_ID: id })
-          : sendChange('REACTION', { POST_ID, REACTION_ID: id }));
+          ? sendChange('Update_ReactionData', { POST_ID, PREV_REACTION_ID: before, NEW_REACTION_ID: id }, isMade)
+          : sendChange('REACTION', { POST_ID, REACTION_ID: id }, isMade));
       // If the suite only confirms the change, it is asked for the reactions. If that fails, the change still counts.
       const latest = holdsReactions(answer) ? parseJson<Reactions>(answer) : await this.ask().catch(() => null);
       this.isReady = true;

@@ -2,7 +2,7 @@ import { whileBusy } from '../../base/index.ts';
 import { writeGroupDetails, type Entity, type VeltoCollabDataWrapper } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
 import { sendChange } from '../data/ask.ts';
-import { askMembers, me } from '../data/groups.ts';
+import { askMembers, hasGroup, me } from '../data/groups.ts';
 import { PeopleEditor, createSwitch, findDraft, type EditorDraft } from '../people/editor.ts';
 import { PeoplePicker } from '../people/search.ts';
 
@@ -100,8 +100,8 @@ export class VeltoGroupPanel extends PeopleEditor {
     const { groupId } = this.group ?? {};
     if (groupId) {
       const parameters = { GROUP_ID: groupId, GRP_NAME: name, ACCEPT_OPT: flag(this.acceptSwitch) };
-      await sendChange('UPDATE_GROUP', { ...parameters, ...details });
-    } else await sendChange('CREATE_GROUP', details);
+      await sendChange('UPDATE_GROUP', { ...parameters, ...details }, 'repeat');
+    } else await sendChange('CREATE_GROUP', details, () => hasGroup((group) => group.groupName === name));
     this.onSaved();
   }
 }

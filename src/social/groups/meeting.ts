@@ -122,18 +122,24 @@ class MeetingPopup extends EntryPopup {
       statusDate: formatDate(new Date(), 'dd/MM/yy'),
       participant: members.map(({ MEMBER_NAME: ptName, MEMBER_ID: ptId }) => ({ ptName, ptId, ptRole: 'I' })),
     };
-    await sendChange('SESS_MEETING', {
-      MEETING_INFO: JSON.stringify(info),
-      GROUP_ID: this.groupId,
-      randomStr: this.reference,
+    const parameters = { MEETING_INFO: JSON.stringify(info), GROUP_ID: this.groupId, randomStr: this.reference };
+    await sendChange('SESS_MEETING', parameters, async () => {
+      const meetings = listMeetings(this.groupId);
+      await meetings.reload();
+      if (meetings.failure !== null) throw new Error(meetings.failure);
+      return (await meetings.get()).some((other) => other.descr === descr && other.meetingDate === info.meetingDate);
     });
   }
 }
 
-async function showMeetings(groupId: string, anchor: Element): Promise<void> {
+function listMeetings(groupId: string) {
   const question = { action: 'meeting_list', Data: groupId, userId: VeltoConstants.userId };
   const read = ({ MEETINGS }: { MEETINGS?: MeetingInfo[] }) => listOf(MEETINGS);
-  const meetings = await whileBusy(() => cachedList(`MEETINGS_${groupId}`, meetingServlet, question, read).get());
+  return cachedList(`MEETINGS_${groupId}`, meetingServlet, question, read);
+}
+
+async function showMeetings(groupId: string, anchor: Element): Promise<void> {
+  const meetings = await whileBusy(() => listMeetings(groupId).get());
   const rows = meetings.map(({ descr, meetingDate, metEndTime }) =>
     h('li', {}, h('b', {}, descr), h('span', {}, `${plainTime(meetingDate)} – ${plainTime(metEndTime)}`)),
   );

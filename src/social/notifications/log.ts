@@ -53,7 +53,7 @@ export class NotificationLog {
     const record = { OBJ_NAME: this.objName, action: 'UPDATE_NOTIFICATION_LOG_STATUS', OBJ_TYPE: 'N' };
     const parameters = { ...record, msgIds: [...ids].join(',') };
     // This servlet takes GETs only.
-    await askForChange({ servlet: notificationServlet, parameters, patience: 30_000, quiet: true });
+    await askForChange({ servlet: notificationServlet, parameters, patience: 30_000, quiet: true }, 'repeat');
     for (const id of ids) this.cleared.add(id);
     const remaining = this.messages.filter(({ msg_id }) => !ids.has(msg_id));
     await keepCached(this.cacheName, writeNotifications(remaining));

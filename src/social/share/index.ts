@@ -107,7 +107,7 @@ class SharePopup extends EntryPopup {
       if (message.length > maxLength) throw new Error(`Post size is above the limit ${maxLength} characters`);
       this.people.throwIfUnpicked();
       if (!this.people.chosen.length) throw new Error('Please choose with whom you want to share this.');
-      await whileBusy(() => sendChange('Share', this.parametersOf(message)), 'Sharing');
+      await whileBusy(() => sendChange('Share', this.parametersOf(message), 'unknown'), 'Sharing');
       this.drop();
     } catch (error) {
       this.fault.textContent = failureText(error);

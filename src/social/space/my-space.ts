@@ -2,7 +2,7 @@ import type { AppScreen } from '../../base/index.ts';
 import type { Entity } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
 import { Discussion } from '../data/discussion.ts';
-import { isMe } from '../data/groups.ts';
+import { isMe } from '../data/user.ts';
 import { DiscussionScreen } from '../discussion/screen.ts';
 import { userPicture } from '../people/pictures.ts';
 

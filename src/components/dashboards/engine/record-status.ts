@@ -13,12 +13,8 @@ export const savedStatuses = new Subject<{ objName: string } & RecordStatusChang
 /** Saves on the server whether a record is in use. Rejects with the server's message when it refuses. */
 export async function saveStatus(objName: string, key: string, isActive: boolean): Promise<void> {
   const change: RecordStatusChange = { key, status: statusOf(isActive) };
-  const { sentence } = await askForChange({
-    servlet: recordStatusPath + encodeURIComponent(objName),
-    method: 'POST',
-    json: change,
-    isRepeatable: true,
-  });
+  const servlet = recordStatusPath + encodeURIComponent(objName);
+  const { sentence } = await askForChange({ servlet, method: 'POST', json: change }, 'repeat');
   if (sentence) plainAlert(sentence);
   savedStatuses.next({ objName, ...change });
 }

@@ -10,7 +10,7 @@ export class UserTaskService {
    * under its reference counts once.
    */
   async saveUserTask(json: UserTask, reference: string): Promise<string> {
-    return (await askForChange({ servlet: userTaskPath, method: 'POST', json, reference })).sentence;
+    return (await askForChange({ servlet: userTaskPath, method: 'POST', json, reference }, 'unknown')).sentence;
   }
 
   /** Fields of the form for a new task. */

@@ -30,6 +30,6 @@ export class DoctorFormService {
   /** Saves the given part of the details; the other part stays. Returns the server's message for the user. */
   async saveDoctorDetails(json: Partial<DoctorDetails>): Promise<string> {
     // Saving the same details twice changes nothing.
-    return alertMessage(await sendChange({ servlet: this.addressOf(doctorPaths.submit), json, isRepeatable: true }));
+    return alertMessage(await sendChange({ servlet: this.addressOf(doctorPaths.submit), json }, 'repeat'));
   }
 }

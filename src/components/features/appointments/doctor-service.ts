@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 import {
   appointmentsPath,
+  type AfterLoss,
   type AppointmentAnswer,
   type Booking,
   type Doctor,
@@ -21,8 +22,8 @@ export async function askForList<Row>(servlet: string, parameters?: Record<strin
 }
 
 /** Sends a change while the page waits. Rejects with the server's reason if it refuses. */
-export async function sendChange(question: PageQuestion): Promise<AppointmentAnswer> {
-  const send = (signal: AbortSignal) => askForChange<AppointmentAnswer>({ ...question, signal });
+export async function sendChange(question: PageQuestion, afterLoss: AfterLoss): Promise<AppointmentAnswer> {
+  const send = (signal: AbortSignal) => askForChange<AppointmentAnswer>({ ...question, signal }, afterLoss);
   const { answer, sentence } = await whileSaving(send);
   return { description: sentence, ...answer };
 }
@@ -42,7 +43,7 @@ export class DoctorService {
   book = (booking: Booking, reference: string): Promise<AppointmentAnswer> => this.save('book', booking, reference);
 
   private save(path: string, json: object, reference: string): Promise<AppointmentAnswer> {
-    return sendChange({ servlet: `${appointmentsPath}/${path}`, json, reference });
+    return sendChange({ servlet: `${appointmentsPath}/${path}`, json, reference }, 'unknown');
   }
 }
 

@@ -118,10 +118,13 @@ export class LibraryDocuments {
     this.onContentAttached.next();
   }
 
-  /** Sends a change. If the server refuses, it throws an error with a message for the user. */
+  /**
+   * Sends a change, which leads to the same if it is made twice. If the server refuses, it throws an error with a
+   * message for the user.
+   */
   protected async send(name: string, json: unknown, reference?: string): Promise<Partial<ContentResult>> {
     const question = { servlet: contentLibraryPath + name, method: 'POST', json, reference } as const;
-    const { answer, sentence } = await askForChange<ContentResult>(question);
+    const { answer, sentence } = await askForChange<ContentResult>(question, 'repeat');
     if (sentence) plainAlert(sentence);
     return answer;
   }

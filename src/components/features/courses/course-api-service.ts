@@ -44,7 +44,7 @@ export class CourseApiService {
   private async sendResult(path: string, json: object): Promise<Partial<CourseResult>> {
     // A repeated request changes nothing more.
     const question = { servlet: `${coursesPath}/${path}`, json, isRepeatable: true };
-    return (await askForChange<CourseResult>(question)).answer;
+    return (await askForChange<CourseResult>(question, 'repeat')).answer;
   }
 
   /**

@@ -1,6 +1,8 @@
 import { Injectable } from '@angular/core';
 import {
   invitationsPath,
+  type AfterLoss,
+  type Invitation,
   type InvitationForm,
   type InvitationList,
   type InvitationStatus,
@@ -20,15 +22,18 @@ export class UserInvitationService {
   // Each change resolves to the server's sentence for the user, which may be empty.
 
   addInvitation(json: InvitationForm, reference: string): Promise<string> {
-    return this.save({ servlet: `${invitationsPath}/add`, json, reference });
+    const isArrived = ({ emailId, firstName, lastName }: Invitation) =>
+      emailId === json.emailId && firstName === json.firstName && lastName === json.lastName;
+    const question = { servlet: `${invitationsPath}/add`, json, reference };
+    return this.save(question, async () => (await this.getInvitations()).invitations.some(isArrived));
   }
 
   updateInviteStatus(code: string, status: InvitationStatus, reference: string): Promise<string> {
     const parameters = { code, status };
-    return this.save({ servlet: `${invitationsPath}/status`, method: 'POST', parameters, reference });
+    return this.save({ servlet: `${invitationsPath}/status`, method: 'POST', parameters, reference }, 'repeat');
   }
 
-  private async save(question: PageQuestion): Promise<string> {
-    return (await whileSaving((signal) => askForChange({ ...question, signal }))).sentence;
+  private async save(question: PageQuestion, afterLoss: AfterLoss): Promise<string> {
+    return (await whileSaving((signal) => askForChange({ ...question, signal }, afterLoss))).sentence;
   }
 }

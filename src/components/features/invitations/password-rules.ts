@@ -61,9 +61,7 @@ export class PasswordRuleService {
   async changePassword(url: string, body: string): Promise<void> {
     const parameters = Object.fromEntries(new URLSearchParams(body));
     // To set the same password twice does no harm, so the request may be repeated.
-    await whileSaving((signal) =>
-      askForChange({ servlet: url, method: 'POST', parameters, isRepeatable: true, signal }),
-    );
+    await whileSaving((signal) => askForChange({ servlet: url, method: 'POST', parameters, signal }, 'repeat'));
   }
 }
 

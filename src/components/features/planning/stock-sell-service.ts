@@ -115,9 +115,12 @@ export class StockSellService {
   async save(object: FormObject, json: SavedFigures, reference: string, signal: AbortSignal): Promise<SavedSheet> {
     const query = { ACTION: object === planObject ? 'SAVE_PLAN' : 'SAVE_STOCK', OBJ_NAME: object };
     const question = { servlet: planningServlet, method: 'POST', query, json, reference, signal } as const;
-    const { answer, sentence } = await askForChange<SaveAnswer>(question);
+    const newStatus = statusAfter[json.action];
+    // The same figures can be saved twice. A plan that was submitted or approved is refused the second time.
+    const afterLoss = newStatus ? async () => (await this.getPlan(json.criteria)).status === newStatus : 'repeat';
+    const { answer, sentence } = await askForChange<SaveAnswer>(question, afterLoss);
     this.renewCopy(object, json.criteria);
-    return { status: planStatuses.find((status) => status === answer.status) ?? statusAfter[json.action], sentence };
+    return { status: planStatuses.find((status) => status === answer.status) ?? newStatus, sentence };
   }
 
   /** Replaces the copy of a grid, which lacks the figures that were saved just now. */

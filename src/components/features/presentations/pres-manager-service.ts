@@ -73,6 +73,9 @@ export class PresManagerService {
     return from(this.ask<OfferedBrands>('brands', { presId }, brandsCopy(presId)));
   }
 
+  /** New presentations that the server has taken although its answer got lost, by their references. */
+  private readonly arrived = new Map<string, Presentation>();
+
   createReference = (): string => String(getRandomNumber());
 
   /** Resolves when the last change has ended, whether it has succeeded or failed. */
@@ -127,8 +130,24 @@ export class PresManagerService {
   }
   private async send(reference: string, json: Presentation): Promise<{ accepted: Presentation | null; words: string }> {
     const servlet = `${composedPresentationsPath}/save`;
-    const { answer, sentence } = await askForChange<SavedPresentation>({ servlet, json, reference });
-    const accepted = readPresentation({ ...json, ...answer.presentation });
+    const { presentations: earlier = [] } = JSON.parse(componentCopies.get(listCopy) ?? '{}') as PresentationList;
+    const isArrived = (one: Presentation) =>
+      !earlier.some(({ presId }) => presId === one.presId) &&
+      one.presDescr === json.presDescr &&
+      one.presDetail === json.presDetail;
+    // Saved twice, a changed presentation stays the same. A new one would be there twice.
+    const look = async () => {
+      const { presentations = [] } = await askForJson<PresentationList>({
+        servlet: `${composedPresentationsPath}/list`,
+        parameters: {},
+      });
+      const found = presentations.map(readPresentation).find(isArrived);
+      if (found) this.arrived.set(reference, found);
+      return found !== undefined;
+    };
+    const question = { servlet, json, reference };
+    const { answer, sentence } = await askForChange<SavedPresentation>(question, json.presId ? 'repeat' : look);
+    const accepted = readPresentation({ ...json, ...(this.arrived.get(reference) ?? answer.presentation) });
     return { accepted: accepted.presId ? accepted : null, words: sentence };
   }
 
