@@ -1,5 +1,5 @@
 import { openDB } from 'idb';
-import { onTestFinished, vi } from 'vitest';
+import { expect, onTestFinished, vi } from 'vitest';
 import { startSuite, type TestSuite } from '../server/for-tests.ts';
 import { VeltoConstants, VeltoGlobal } from '../src/base/index.ts';
 import { VeltoStorageIndexedDB } from '../src/storage/index.ts';
@@ -11,6 +11,23 @@ export function signIn(suite: TestSuite, userId: string, application = 'SFA'): v
   suite.signIn(userId, application);
   Object.assign(VeltoConstants, { userId, conApplNm: application });
   VeltoGlobal.getInstance().setSignedIn(true);
+}
+
+/**
+ * After a lost answer, a screen must show what the server has. Compares it with what it shows after a fresh start, with
+ * nothing stored on the device. `read` returns what the screen says, `open` opens it again.
+ */
+export async function expectFreshStartToShowTheSame(
+  suite: TestSuite,
+  open: () => Promise<unknown>,
+  read: () => unknown,
+): Promise<void> {
+  const shown = read();
+  localStorage.clear();
+  await VeltoStorageIndexedDB.clearIDBData();
+  signIn(suite, VeltoConstants.userId);
+  await open();
+  await vi.waitFor(() => expect(read()).toEqual(shown));
 }
 
 /** Removes the waiting transactions of a test. Most tests have none, and then the database is not there. */

@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { documentsOf } from '../../server/company/documents.ts';
 import type { TestSuite } from '../../server/for-tests.ts';
 import { rewriteAnswers } from '../../test/answers.ts';
-import { signIn, startSession } from '../../test/session.ts';
+import { expectFreshStartToShowTheSame, signIn, startSession } from '../../test/session.ts';
 import { replacePlainAlert, VeltoGlobal } from '../base/index.ts';
 import { nativeShell } from '../bridges/index.ts';
 import { VeltoAlertBox } from '../kit/index.ts';
@@ -29,6 +29,7 @@ beforeEach(() => {
   suite = startSession();
   hostPlugins(() => appSurroundings);
   vi.spyOn(VeltoAlertBox.getInstance(), 'showConfirm').mockResolvedValue(true);
+  lastNews = '';
   replacePlainAlert((message) => (lastNews = message));
   document.body.replaceChildren();
 });
@@ -100,6 +101,27 @@ test('a document is gone when the list lacks it, whichever words the server has 
   suite.try('no', { match: 'REMOVE_ATTACHMENT' });
   await expect(documents.remove(second!.id)).rejects.toThrow('Fail to delete attachment.');
   expect(documents.shown.map(({ id }) => id)).toContain(second!.id);
+});
+
+test('documents are added and deleted once, although the answers get lost', async () => {
+  const record = { REF_ID: 'SO-1140' };
+  await show(record);
+  await expect.poll(tiles).not.toEqual([]);
+  const before = tiles();
+  suite.try('lost', { match: 'UPLOAD_D0CMENT' });
+  await choose('Other documents', 'shop.png');
+  await button('Done').click();
+  await expect.poll(tiles).toEqual([...before, 'shop.png']);
+  suite.try('lost', { match: 'REMOVE_ATTACHMENT' });
+  document.querySelector<HTMLElement>('.attachedFile[title="shop.png"]')!.click();
+  await button('Delete').click();
+  await expect.poll(tiles).toEqual(before);
+  expect(lastNews).toBe('');
+  const reopen = () => {
+    document.body.replaceChildren();
+    return show(record);
+  };
+  await expectFreshStartToShowTheSame(suite, reopen, tiles);
 });
 
 test('two lists of one record show the same documents', async () => {

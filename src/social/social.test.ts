@@ -3,7 +3,7 @@ import { documentsOf } from '../../server/company/documents.ts';
 import { socialOf } from '../../server/company/social.ts';
 import type { TestSuite } from '../../server/for-tests.ts';
 import { holdRequests } from '../../test/answers.ts';
-import { signIn, startSession } from '../../test/session.ts';
+import { expectFreshStartToShowTheSame, signIn, startSession } from '../../test/session.ts';
 import { openScreen, screenRegistry, VeltoGlobal } from '../base/index.ts';
 import {
   MenuEntry,
@@ -251,6 +251,7 @@ test.each([
   await vi.waitFor(isEmpty);
   await vi.waitFor(() => expect(texts(rows)[0]).toBe('Twice'));
   expect(countSent()).toBe(2);
+  await expectFreshStartToShowTheSame(suite, openGroup, () => texts(rows).slice(0, 2));
 });
 
 test('whoever leaves while a post is on its way finds an empty box later', async () => {
@@ -439,6 +440,11 @@ test('a group is made with its members, changed and left', async () => {
   expect(find('[aria-label="Leave group"], [title="Leave group"]')).toBeDefined();
   press('Leave group');
   await vi.waitFor(() => expect(texts('.people-rows b')).not.toContain('Field Sales North'));
+  const openGroups = async () => {
+    await openScreen('social', 'Social');
+    press('My Groups');
+  };
+  await expectFreshStartToShowTheSame(suite, openGroups, () => texts('.people-rows b'));
   await openScreen('social', 'Social', { group: 'G1', documentIds: [], fileNames: [] });
   expect(window.alert).toHaveBeenCalledWith('You do not belong to the group that this led to.');
 });

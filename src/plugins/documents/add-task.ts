@@ -155,7 +155,15 @@ export class AddTask {
       },
       done: async (file, answer) => this.finishFile(byFile.get(file)!, selection, await this.findAdded(file, answer)),
     }));
-    const { failed } = await uploader.run(files.map((chosen) => this.wrap(chosen)));
+    const summary = await uploader.run(files.map((chosen) => this.wrap(chosen)));
+    const failed: typeof summary.failed = [];
+    for (const failure of summary.failed) {
+      // A file may have arrived although the answer got lost. Sent again, it would be there twice.
+      const isLost = failure.cause instanceof SuiteFailure && !failure.cause.answer;
+      const arrived = isLost && (await this.documents.findUnlisted(failure.file.name).catch(() => null));
+      if (arrived) await this.finishFile(byFile.get(failure.file)!, selection, arrived);
+      else failed.push(failure);
+    }
     const unsent = failed.map(({ file }) => byFile.get(file)!);
     // If the session has ended, the sign-in closes the popup. So the files are stored, and sent afterwards.
     const isSignedOut = failed.some(({ cause }) => cause instanceof SuiteFailure && cause.reason === 'session');

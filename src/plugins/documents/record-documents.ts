@@ -414,11 +414,15 @@ export class RecordDocuments {
       method: 'POST',
       quiet: true,
     });
-    const answer = await request.catch((error: unknown) => {
-      if (error instanceof SuiteFailure && isInvalidDocument(error.answer?.text ?? ''))
+    const answer = await request.catch(async (error: unknown) => {
+      if (!(error instanceof SuiteFailure)) throw error;
+      if (isInvalidDocument(error.answer?.text ?? ''))
         throw new Error('Session timeout : Can not delete/replace attachment.');
-      throw error;
+      // The server may have deleted it although its answer got lost.
+      if (error.answer || (await this.isOnServer(docId).catch(() => true))) throw error;
+      return null;
     });
+    if (answer === null) return;
     if (answer.includes(noPrivileges)) throw new Error('Insufficient Privileges : No rigths to delete attachment.');
     const isDeleted = readDeletion(answer) ?? !(await this.isOnServer(docId));
     if (!isDeleted) throw new Error('Fail to delete attachment.');
