@@ -16,6 +16,7 @@ import {
   readMeasured,
   markWorkClosed,
   wordsOf,
+  writeFigure,
 } from './index.ts';
 
 test.each([
@@ -123,3 +124,13 @@ test.each(['locks', 'no locks'])(
     await expectHeld(false);
   },
 );
+
+test.each([
+  ['a half goes up', 1234.565, 2, '1,234.57'],
+  ['a negative one goes down', -1000.125, 2, '-1,000.13'],
+  ['a tiny one, too', -0.005, 2, '-0.01'],
+  ['a half that has no exact binary form', 1.005, 2, '1.01'],
+  ['a sum that is off by a tiny fraction', 0.1 + 0.2 + 0.705, 2, '1.01'],
+  ['no minus stands before a zero', -0.001, 2, '0.00'],
+  ['large figures', 123456789012, 0, '1,23,45,67,89,012'],
+])('a figure is rounded: %s', (_, value, digits, expected) => expect(writeFigure(value, digits)).toBe(expected));

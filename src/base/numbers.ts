@@ -1,6 +1,26 @@
 /** Language by whose rules all screens write figures. It groups digits as in India: 23,45,678. */
 export const figureLanguage = 'en-IN';
 
+/**
+ * Rounds a figure to a number of decimals, halves away from zero: -1000.125 is -1000.13. A sum that is off by a tiny
+ * fraction, as computers add, is rounded like the exact one.
+ */
+export function roundFigure(value: number, digits: number): number {
+  const size = Math.abs(Number(value.toPrecision(15)));
+  // From here on numbers have no decimals, and are written with an exponent.
+  if (!(size < 1e15)) return value;
+  if (size < 1e-6) return 0;
+  const rounded = Number(`${Math.round(Number(`${size}e${digits}`))}e-${digits}`);
+  return value < 0 ? -rounded || 0 : rounded;
+}
+
+const formats = [0, 1, 2, 3].map(
+  (digits) => new Intl.NumberFormat(figureLanguage, { minimumFractionDigits: digits, maximumFractionDigits: digits }),
+);
+/** Writes a figure with grouped digits, and with a number of decimals up to 3. */
+export const writeFigure = (value: number, digits: number): string =>
+  formats[digits]!.format(roundFigure(value, digits));
+
 /** Codes of the digit 0 in Arabic, Persian, Indian and full-width scripts. The digits 1 to 9 follow each of them. */
 const zeros = [0x660, 0x6f0, 0x966, 0x9e6, 0xa66, 0xae6, 0xb66, 0xbe6, 0xc66, 0xce6, 0xd66, 0xff10];
 

@@ -1,4 +1,4 @@
-import { figureLanguage } from '../../base/index.ts';
+import { figureLanguage, roundFigure } from '../../base/index.ts';
 import type { Cell, ReportRow } from '../../contract/index.ts';
 
 /** The text of a cell. */
@@ -8,7 +8,7 @@ export const textOf = (cell: Cell | undefined): string =>
 /** The text of a cell, with grouped digits. Codes and years that are texts stay as they are. */
 export const formatCell = (cell: Cell | undefined, decimals = 0): string =>
   typeof cell === 'number'
-    ? cell.toLocaleString(figureLanguage, { minimumFractionDigits: decimals, maximumFractionDigits: 2 })
+    ? roundFigure(cell, 2).toLocaleString(figureLanguage, { minimumFractionDigits: decimals, maximumFractionDigits: 2 })
     : textOf(cell);
 
 /** Decimals that all numbers of a column show, so that they stand below each other. */

@@ -1,4 +1,4 @@
-import { figureLanguage } from '../../../../base/index.ts';
+import { writeFigure } from '../../../../base/index.ts';
 import type { DashboardRow } from '../../../../contract/index.ts';
 import type { ReportView } from './report.ts';
 
@@ -74,12 +74,8 @@ export interface PivotGrid {
   toggle(row: number): ReportView | null;
 }
 
-const formatOf = (digits: number) =>
-  new Intl.NumberFormat(figureLanguage, { minimumFractionDigits: digits, maximumFractionDigits: digits });
-const [integers, decimals] = [formatOf(0), formatOf(2)];
-
 /** Writes the figures of a column alike: all with two decimals if any has some. */
 export const figureFormat =
   (hasDecimals: boolean) =>
   (value: number): string =>
-    Number.isNaN(value) ? '' : (hasDecimals ? decimals : integers).format(value);
+    Number.isNaN(value) ? '' : writeFigure(value, hasDecimals ? 2 : 0);

@@ -20,7 +20,7 @@ import { MatPaginator } from '@angular/material/paginator';
 import { MatSort, MatSortModule } from '@angular/material/sort';
 import { MatTableDataSource, MatTableModule } from '@angular/material/table';
 import { mdiCheck } from '@mdi/js';
-import { figureLanguage, formatDate, parseDate } from '../../../../base/index.ts';
+import { figureLanguage, formatDate, parseDate, writeFigure } from '../../../../base/index.ts';
 import type { DashboardRow, TableColumn } from '../../../../contract/index.ts';
 import { IconComponent } from '../../../core/icon.ts';
 import { RowsBelowDirective } from '../../../kit/rows-below.ts';
@@ -58,9 +58,6 @@ const isFigure = (text: string) => /\d/.test(text) && !/\p{L}{4}/u.test(text);
 /** A typed or pasted text widens its column up to this number of characters. No figure is longer. */
 const longestTyped = 30;
 
-const formatOf = (digits: number) =>
-  new Intl.NumberFormat(figureLanguage, { minimumFractionDigits: digits, maximumFractionDigits: digits });
-const [integers, decimals] = [formatOf(0), formatOf(2)];
 const quantities = new Intl.NumberFormat(figureLanguage);
 
 /** Sorts texts as people do: "item 2" before "item 10", "Éclair" with the other words on E. */
@@ -363,7 +360,12 @@ export class QVTableComponent {
     if (value === null || value === undefined || value === '') return '';
     const figure = inputType === 'number' ? readFigure(value) : NaN;
     if (Number.isNaN(figure)) return String(value);
-    return (this.figureRanges().get(name)?.hasDecimals ? decimals : integers).format(figure);
+    return this.write(figure, name);
+  }
+
+  /** Writes a figure with the decimals of its column. */
+  private write(figure: number, column: string): string {
+    return writeFigure(figure, this.figureRanges().get(column)?.hasDecimals ? 2 : 0);
   }
 
   protected readonly totalTexts = computed(() => {
@@ -393,14 +395,13 @@ export class QVTableComponent {
       this.definedCellTotalUpdates(),
       this.quantityColumns(),
     );
-    return typeof total === 'number' ? quantities.format(total) : decimals.format(Number(total));
+    return typeof total === 'number' ? quantities.format(total) : writeFigure(Number(total), 2);
   }
 
-  /** Text of a total. A large one has no decimals, so that its column stays narrow. */
   protected totalTextOf(row: DashboardRow, { name }: TableColumn): string {
     const figure = readFigure(row[name]);
     if (Number.isNaN(figure)) return String(row[name] ?? '');
-    return (figure % 1 && figure < 1000 ? decimals : integers).format(figure);
+    return this.write(figure, name);
   }
 
   protected toggle(row: DashboardRow): void {

@@ -1,5 +1,5 @@
 import { Pipe, type PipeTransform } from '@angular/core';
-import { cleanNumber } from '../../../../base/index.ts';
+import { cleanNumber, roundFigure } from '../../../../base/index.ts';
 import type { DashboardRow, TableColumn } from '../../../../contract/index.ts';
 
 const numberOf = (value: unknown): number => Number(value) || 0;
@@ -173,7 +173,7 @@ export class QVRowTotalPipe implements PipeTransform {
       sum += numberOf(value);
     }
     // Quantities have up to three decimals. Sums of them may differ by a tiny fraction.
-    if (isQuantity) return Number(sum.toFixed(3));
-    return (isScaled && !isBottom ? sum / 1000 : sum).toFixed(2);
+    if (isQuantity) return roundFigure(sum, 3);
+    return roundFigure(isScaled && !isBottom ? sum / 1000 : sum, 2).toFixed(2);
   }
 }
