@@ -75,7 +75,8 @@ export async function callServiceHandler(
   };
   const servlet = `WebQXTServiceHandlerServlet${action.serviceHandler}`;
   await noteChange(objName);
-  const answer = await askSuite({ servlet, method: 'POST', parameters, quiet }).finally(() => noteChange(objName));
+  const question = { servlet, method: 'POST', parameters, quiet, isChange: !editor } as const;
+  const answer = await askSuite(question).finally(() => noteChange(objName));
   const mayBeMarkup = action.serviceHandler !== stateHandler && answer.trimStart().startsWith('<');
   if (mayBeMarkup && !isXml(answer)) return answer;
   // The answer is a word or a sentence, which the changed column may follow.

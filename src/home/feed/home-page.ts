@@ -308,7 +308,9 @@ export class VeltoHomePage {
       } catch (error) {
         refused.push({ row, reason: messageOf(error) });
         // The other records would fail for the same reason.
-        if (error instanceof SuiteFailure && ['network', 'session'].includes(error.reason)) {
+        if (error instanceof SuiteFailure && ['network', 'session', 'unclear'].includes(error.reason)) {
+          // The list shows whether the record was changed all the same.
+          if (error.reason === 'unclear') void this.refresh();
           const others = rows.slice(rows.indexOf(row) + 1);
           refused.push(...others.map((other) => ({ row: other, reason: 'Not tried.' })));
           break;

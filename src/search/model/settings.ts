@@ -1,5 +1,5 @@
 import { Events, messageOf, plainAlert, VeltoConstants, whileBusy, writeLog } from '../../base/index.ts';
-import { expectNoRefusal, readFeedSettings, type FeedSettings } from '../../contract/index.ts';
+import { expectNoRefusal, readFeedSettings, sendChangeOnce, type FeedSettings } from '../../contract/index.ts';
 import { askSuite, type Parameters } from '../../net/index.ts';
 import { askAnew, askCached, forgetAnswer, keepCached, requestServlet } from '../../objects/index.ts';
 
@@ -38,7 +38,14 @@ export class SettingsStore {
   /** Changes the settings on the server. Returns one of the `refusalCodes` if it refuses a filter, or an empty text. */
   change(action: string, more: Parameters): Promise<string> {
     return whileBusy(async () => {
-      const text = await askSuite(this.createRequest(action, more));
+      const before = JSON.stringify(this.settings);
+      const isMade = async () => {
+        await this.askAgain();
+        return JSON.stringify(this.settings) !== before;
+      };
+      const question = this.createRequest(action, more);
+      const send = () => askSuite({ ...question, isChange: true });
+      const text = await sendChangeOnce(JSON.stringify(question), send, isMade);
       const words = expectNoRefusal(text);
       if (refusalCodes.includes(words)) return words;
       if (words) plainAlert(words);
@@ -54,10 +61,14 @@ export class SettingsStore {
   private async reload(): Promise<void> {
     forgetAnswer(this.name);
     try {
-      this.setSettings(await askAnew({ ...this.createRequest('GET_TAG_DTL'), isRepeatable: true, name: this.name }));
+      await this.askAgain();
     } catch (error) {
       writeLog(`The filters of ${this.objName} could not be reloaded: ${messageOf(error)}`);
     }
+  }
+
+  private async askAgain(): Promise<void> {
+    this.setSettings(await askAnew({ ...this.createRequest('GET_TAG_DTL'), isRepeatable: true, name: this.name }));
   }
 
   private setSettings(text: string): void {

@@ -1,9 +1,9 @@
 import { Injectable } from '@angular/core';
 import { BehaviorSubject, type Observable } from 'rxjs';
 import { messageOf, perSession, writeLog } from '../../../base/index.ts';
-import { componentCopies, expectNoRefusal, type PageQuestion } from '../../../contract/index.ts';
-import { page, userName } from '../../core/page.ts';
-import { askForJson, isOutOfReach, unreadable } from '../../core/server.ts';
+import { componentCopies, type PageQuestion } from '../../../contract/index.ts';
+import { userName } from '../../core/page.ts';
+import { askForChange, askForJson, isOutOfReach, unreadable } from '../../core/server.ts';
 
 /** A named layout of a report, saved by a user. */
 export interface ReportLayout {
@@ -115,8 +115,8 @@ export class ExploreReportStore {
     return stream as Observable<Value | ''>;
   }
 
-  private change = async (question: PageQuestion): Promise<string> =>
-    expectNoRefusal(await page.askSuite({ quiet: true, ...question }));
+  /** Sends a change that leads to the same if it is made twice. Resolves to the suite's sentence for the user. */
+  private change = async (question: PageQuestion): Promise<string> => (await askForChange(question, 'repeat')).sentence;
 
   private async ask(question: PageQuestion): Promise<Record<string, unknown>> {
     const answer = await askForJson<Record<string, unknown> | null>(question);

@@ -3,6 +3,8 @@ import {
   expectNoRefusal,
   expectWord,
   followUpServlet,
+  sendChangeOnce,
+  type AfterLoss,
   type EmailFormat,
   type FollowUpAction,
   type FollowUpAnswer,
@@ -50,7 +52,11 @@ export class FollowUpRequestService {
   // Each change resolves to the suite's sentence for the user, which may be empty.
 
   async addActions(details: FollowUpAction, reference: string): Promise<string> {
-    expectWord(await this.save('ADD_FOLLOW_UP_ACTION', details, ['OBJ_NAME', details.OBJ_NAME], reference), 'Success');
+    const parameter: [string, string] = ['OBJ_NAME', details.OBJ_NAME];
+    const isSaved = ({ DESCR, EVENT }: FollowUpAction) => DESCR === details.DESCR && EVENT === details.EVENT;
+    const look = async () => (await this.search(details.OBJ_NAME)).some(isSaved);
+    const text = await this.save('ADD_FOLLOW_UP_ACTION', details, parameter, reference, look);
+    if (text) expectWord(text, 'Success');
     return '';
   }
   async addEmailFormat(details: EmailFormat, reference: string): Promise<string> {
@@ -65,9 +71,16 @@ export class FollowUpRequestService {
   }
 
   /** Sends a change, and returns the answer. The same reference counts once. */
-  private save(action: string, details: object, parameter: [string, string], reference: string): Promise<string> {
+  private save(
+    action: string,
+    details: object,
+    parameter: [string, string],
+    reference: string,
+    afterLoss: AfterLoss = 'unknown',
+  ): Promise<string> {
     const parameters = new Map([['ACTION', action], ['JSON_DATA', JSON.stringify(details)], parameter]);
     const servlet = `${followUpServlet}?${this.getEncodedParamString(parameters)}`;
-    return page.askSuite({ servlet, reference, quiet: true });
+    const send = () => page.askSuite({ servlet, reference, isChange: true, quiet: true });
+    return sendChangeOnce(servlet + reference, send, afterLoss);
   }
 }

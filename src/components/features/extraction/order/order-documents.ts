@@ -1,6 +1,6 @@
 import { computed, inject, Injectable, signal } from '@angular/core';
-import { documentServlet, expectNoRefusal, type DocumentLink } from '../../../../contract/index.ts';
-import { page } from '../../../core/page.ts';
+import { documentServlet, type DocumentLink } from '../../../../contract/index.ts';
+import { askForChange } from '../../../core/server.ts';
 import { SelectionRules } from '../documents/selection-rules.ts';
 import { kindOfAttachment, type ShownDocument } from '../documents/shown-document.ts';
 import { addDocument, chooseDocument } from '../invoice/choose-document.ts';
@@ -48,8 +48,8 @@ export class OrderDocuments {
       refDescr: name,
     };
     const parameters = { ACTION: 'SAVE_TRAN_LIKN', data: JSON.stringify(link) };
-    const question = { servlet: documentServlet, method: 'POST', parameters, isRepeatable: true, quiet: true } as const;
-    expectNoRefusal(await this.requests.untilStopped((signal) => page.askSuite({ ...question, signal })));
+    const question = { servlet: documentServlet, method: 'POST', parameters } as const;
+    await this.requests.untilStopped((signal) => askForChange({ ...question, signal }, 'repeat'));
   }
 
   /** Lets the user add a document to the content library that belongs to this order. */
