@@ -3,13 +3,14 @@ import { page, userEvent } from 'vitest/browser';
 import { findObject, recordsOf } from '../../server/company/index.ts';
 import { searchStateOf, settingsOf } from '../../server/company/search.ts';
 import type { TestSuite } from '../../server/for-tests.ts';
-import { startSession } from '../../test/session.ts';
+import { expectFreshStartToShowTheSame, startSession } from '../../test/session.ts';
 import { MenuEntry } from '../contract/index.ts';
 import { openFeed } from '../home/feed/index.ts';
 import { DialogPopup, VeltoAlertBox } from '../kit/index.ts';
 import { createNewWizardObjDetails, createRowFilter, type RowList } from '../objects/index.ts';
 import type { WallToWallPanel } from '../widgets/index.ts';
 import { contribute } from './contribution.ts';
+import { SettingsStore } from './model/settings.ts';
 
 let suite: TestSuite;
 contribute();
@@ -320,6 +321,24 @@ test('the quick filters stay when the server confirms a change in a word, and on
   await press('Remove');
   await vi.waitFor(() => expect(options()).toEqual(names.slice(1)));
   screen.close();
+});
+
+test('a quick filter whose answer gets lost is there, and is not refused as a second one', async () => {
+  const store = new SettingsStore('invoice');
+  await store.load();
+  const add = {
+    FORM_NO: 1,
+    FILTER_NAME: 'Towns',
+    EXPR_VALUE: 'city',
+    FILTER_GUI: 'many',
+    FILTER_TYPE: 'C',
+    DEFAULT_OPT: 'N',
+  };
+  suite.try('lost', { match: 'ADD_QUICK_FLTR_DTL' });
+  expect(await store.change('ADD_QUICK_FLTR_DTL', add)).toBe('');
+  const names = () => store.settings.filters.map(({ name }) => name);
+  expect(names().filter((name) => name === 'Towns')).toHaveLength(1);
+  await expectFreshStartToShowTheSame(suite, () => store.load(), names);
 });
 
 test('without a network a list with a period is as it was last seen, and no other period takes its place', async () => {

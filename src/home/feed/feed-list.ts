@@ -17,7 +17,8 @@ interface Standing {
   /** Time of the change. */
   end: number;
   items: readonly FeedRow[];
-  top: number;
+  /** Place of the first row on the screen, as if the list was not scrolled. Scrolling is no surprise for the user. */
+  start: number;
   rowHeight: number;
 }
 
@@ -67,21 +68,29 @@ export class FeedList extends Widget {
     const now = performance.now();
     const { items, rowHeight, element } = this.list;
     this.standings = this.standings.filter(({ end }) => end > now - reactionTime);
-    this.standings.push({ end: now, items, top: element.getBoundingClientRect().top, rowHeight });
+    const start = element.getBoundingClientRect().top + this.scroller.scrollTop;
+    this.standings.push({ end: now, items, start, rowHeight });
   }
 
   private onTouch({ target, clientY }: PointerEvent): void {
     const element = (target as Element).closest('[role=option]');
     const seenRows = this.standings
       .filter(({ end }) => end > performance.now() - reactionTime)
-      .map(({ items, top, rowHeight }) => items[Math.floor((clientY - top) / rowHeight)]);
+      .map(({ items, start, rowHeight }) => items[Math.floor((clientY + this.scroller.scrollTop - start) / rowHeight)]);
     this.touched = { row: seenRows.find(Boolean) ?? this.rowOf(element), element, y: clientY };
   }
 
   /** Shows other rows and scrolls to the top. */
   show(rows: readonly FeedRow[]): void {
     this.currentId = '';
-    this.list.items = rows;
+    this.scroll(() => (this.list.items = rows));
+  }
+
+  /** Scrolls without the user. For his next touch, the rows stand where he has seen them on the screen. */
+  private scroll(change: () => unknown): void {
+    const before = this.scroller.scrollTop;
+    change();
+    for (const standing of this.standings) standing.start += this.scroller.scrollTop - before;
   }
 
   /** Shows changed rows. The row at the top of the screen stays there. */
@@ -92,7 +101,8 @@ export class FeedList extends Widget {
     this.list.update(rows);
     if (!topRow || topRow === rows[topIndex]) return;
     const newIndex = rows.findIndex((row) => idOf(row) === idOf(topRow));
-    if (newIndex >= 0) this.scroller.scrollTop += (newIndex - topIndex) * this.list.rowHeight;
+    const distance = (newIndex - topIndex) * this.list.rowHeight;
+    if (newIndex >= 0) this.scroll(() => (this.scroller.scrollTop += distance));
   }
 
   private draw(row: FeedRow, index: number): HTMLElement {
