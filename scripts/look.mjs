@@ -63,7 +63,11 @@ async function openPage(browser, address, device) {
       document.addEventListener('DOMContentLoaded', enlarge);
     }, text);
   page.on('pageerror', (error) => console.error(`${device}: page error:`, error.message));
-  page.on('console', (message) => message.type() === 'error' && console.error(`${device}: console:`, message.text()));
+  page.on(
+    'console',
+    (message) =>
+      message.type() === 'error' && console.error(`${device}: console:`, message.text(), message.location().url),
+  );
   await page.goto(address);
   await page.waitForLoadState('networkidle');
   if (theme) await wearTheme(page, theme);
