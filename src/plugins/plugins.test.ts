@@ -163,6 +163,19 @@ test('the viewer follows a replacement, which needs a network before it takes a 
   expect(suite.requests.filter(({ url, body }) => (url + body).includes('REMOVE_ATTACHMENT'))).toHaveLength(2);
 });
 
+test('changed details of a document stay until the user agrees to lose them', async () => {
+  await show({ REF_ID: 'SO-1140', DOC_TYPE_ATTACH_FILTER: 'Delivery note' });
+  document.querySelector<HTMLElement>('.attachedFile')!.click();
+  await button('Details').click();
+  await page.getByLabelText('Description').fill('Seen by the depot');
+  const confirm = vi.mocked(VeltoAlertBox.getInstance().showConfirm).mockResolvedValueOnce(false);
+  await button('Back').click();
+  await expect.poll(() => confirm.mock.calls.length).toBe(1);
+  await expect.element(page.getByLabelText('Description')).toHaveValue('Seen by the depot');
+  await button('Back').click();
+  await expect.element(page.getByLabelText('Description')).not.toBeInTheDocument();
+});
+
 test('whoever has to sign in again loses no file', async () => {
   await show();
   await choose('Other documents', 'note.pdf');

@@ -11,6 +11,7 @@ import { SalesPlanningComponent } from './sales-planning.ts';
 import { getGrandTotal, monthIn, SellPerformanceComponent, updateActualMonthTotal } from './sell-performance.ts';
 import { stockDates, writtenDay } from './stock-dates.ts';
 import { StockSellComponent } from './stock-sell.ts';
+import { UnsavedSheetsComponent } from './unsaved-sheets.ts';
 
 function start(userId = 'MAYA') {
   const suite = startSession(userId);
@@ -185,6 +186,18 @@ test('a plan opens when the suite writes its period as a number', async () => {
   await open(SalesPlanningComponent);
   await press('Next');
   await expect.element(cell('Sell-out: Ivy Lane Grocers: Rice')).toBeInTheDocument();
+});
+
+test('figures that are not saved are discarded when the user confirms it', async () => {
+  const drop = vi.fn();
+  const sheet = { title: 'Port Ellery', criteria: {} };
+  await show(UnsavedSheetsComponent, { sheets: { plan: sheet }, drop });
+  await press('Discard Port Ellery');
+  await press('CANCEL');
+  expect(drop).not.toHaveBeenCalled();
+  await press('Discard Port Ellery');
+  await press('YES');
+  await expect.poll(() => drop.mock.calls).toEqual([['plan']]);
 });
 
 test('a plan that the suite refuses in a record stays unsaved, and one that it accepts without a word is submitted', async () => {
