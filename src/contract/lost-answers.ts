@@ -2,7 +2,7 @@ import { perSession } from '../base/index.ts';
 import { SuiteFailure } from './failure.ts';
 
 /**
- * What the app does when the answer to a change got lost. Every change names one of these:
+ * The way in which the app finds out whether a change was made whose answer got lost. Every change names one:
  *
  * - A function loads what holds now, so that the screen shows it, and tells whether the change was made. Null: it
  *   cannot tell. It runs after the loss, when the network returns, and before the same change is sent again.

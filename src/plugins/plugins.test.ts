@@ -147,7 +147,7 @@ test('the viewer follows a replacement, which needs a network before it takes a 
   VeltoGlobal.getInstance().offline = false;
   await button('Replace').click();
   await drop(new File(['new'], 'new.pdf'));
-  // Back would discard the chosen file, so it asks first.
+  // The user stays after the question whether to discard the chosen file.
   const confirm = vi.mocked(VeltoAlertBox.getInstance().showConfirm).mockResolvedValueOnce(false);
   await button('Back').click();
   await expect.poll(() => confirm.mock.calls.length).toBe(1);

@@ -51,7 +51,7 @@ export async function show(type: Type<unknown>, settings: Settings = {}): Promis
  */
 export function startPage(functions: object = {}): TestSuite {
   const suite = startSession('MAYA');
-  // What a component still does on its own must not reach the next test.
+  // The component ends with its test: otherwise its late work would disturb the next one.
   onTestFinished(() => shown?.destroy());
   localStorage.setItem('userName', 'MAYA');
   exportToWindow({ ...pageFunctions, getQVHostURL: () => '', ...functions });
