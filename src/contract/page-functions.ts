@@ -228,6 +228,8 @@ export interface PageQuestion {
   isRepeatable?: boolean;
   /** The request changes something. If nobody knows whether it has, the failure's reason is "unclear". */
   isChange?: boolean;
+  /** The request may lead to changes of any records. By default, that is so if it is a change itself. */
+  mayChange?: boolean;
   /** The request shows no busy indicator and asks the user nothing. Only the caller learns of a failure. */
   quiet?: boolean;
   signal?: AbortSignal;

@@ -1,4 +1,4 @@
-import { debugLog, messageOf } from '../base/index.ts';
+import { debugLog, messageOf, perSession } from '../base/index.ts';
 import { userCopy } from '../storage/index.ts';
 import { cacheKey } from './cached.ts';
 
@@ -24,17 +24,30 @@ function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
   return result;
 }
 
-/** Call it before and after this device changes records of an object on the server. Copied lists are outdated then. */
-export const noteChange = (objName: string): Promise<void> =>
+/** Stands for all objects, where nobody knows which of them a change concerns. */
+const anyObject = '*';
+/** Number of changes so far that an object's lists may show. */
+const countFor = async (objName: string): Promise<number> =>
+  (await readAges(objName)).changes + (await readAges(anyObject)).changes;
+
+/** Becomes true on a full device, which cannot note a change: then no list counts as current any more. */
+const areAgesLost = perSession(() => ({ value: false }));
+
+/**
+ * Call it before and after this device changes records on the server, with the name of their object if it is known.
+ * Copied lists are outdated then.
+ */
+export const noteChange = (objName = anyObject): Promise<void> =>
   inTurn(async () => {
     const { changes, lists } = await readAges(objName);
-    const ages = agesOf(objName);
-    // On a full device, no list counts as current any more.
-    if (!(await ages.keep(JSON.stringify({ changes: changes + 1, lists })))) await ages.remove();
+    const isNoted = await agesOf(objName).keep(JSON.stringify({ changes: changes + 1, lists }));
+    if (isNoted) return;
+    areAgesLost().value = true;
+    await agesOf(objName).remove();
   }).catch((error) => debugLog(`A change of ${objName} is not noted: ${messageOf(error)}`));
 
 /** Number of changes so far. A list that is asked for now has them. */
-export const countChanges = (objName: string): Promise<number> => inTurn(async () => (await readAges(objName)).changes);
+export const countChanges = (objName: string): Promise<number> => inTurn(() => countFor(objName));
 
 /** Notes that a copied list has the given number of changes. */
 export const noteRenewal = (objName: string, listId: string, count: number): Promise<void> =>
@@ -46,7 +59,4 @@ export const noteRenewal = (objName: string, listId: string, count: number): Pro
 
 /** Whether a copied list has everything that this device has changed. */
 export const isListCurrent = (objName: string, listId: string): Promise<boolean> =>
-  inTurn(async () => {
-    const { changes, lists } = await readAges(objName);
-    return lists[listId] === changes;
-  });
+  inTurn(async () => !areAgesLost().value && (await readAges(objName)).lists[listId] === (await countFor(objName)));

@@ -69,9 +69,13 @@ export async function askForChange<Answer extends object>(
 ): Promise<{ answer: Partial<Answer>; sentence: string }> {
   const { servlet, parameters, json, reference } = question;
   const key = JSON.stringify([servlet, parameters, json, reference]);
-  const send = () => page.askSuite({ quiet: true, isChange: true, ...question });
+  let sentence = '';
+  const send = async () => {
+    const text = await page.askSuite({ quiet: true, isChange: true, ...question });
+    sentence = readOutcome(text);
+    return text;
+  };
   const text = await sendChangeOnce(key, send, afterLoss);
-  const sentence = readOutcome(text);
   return { answer: text.trim().startsWith('{') ? (parseAnswer(text) as Partial<Answer>) : {}, sentence };
 }
 

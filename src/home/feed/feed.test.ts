@@ -7,7 +7,7 @@ import { signIn, startSession } from '../../../test/session.ts';
 import { defineScreen, VeltoGlobal } from '../../base/index.ts';
 import { MenuEntry, SuiteFailure } from '../../contract/index.ts';
 import { h, VeltoAlertBox, Widget } from '../../kit/index.ts';
-import { objectNews } from '../../objects/index.ts';
+import { noteChange, objectNews } from '../../objects/index.ts';
 import {
   addCachingKeyToLocalStorage,
   listWaiting,
@@ -185,18 +185,22 @@ describe('a list that the device has a copy of', () => {
     expect(button('Add').hidden).toBe(true);
   });
 
-  test.each(['saved', 'sent'])('waits for the server after this device has %s a record', async (event) => {
-    await openAndLeave();
-    if (event === 'saved') objectNews.emit('saved', { objName: 'SALES_ORDER', key: 'SO-1141', rows: [] });
-    else offlineNews.emit('gone', { objName: 'sales_order' } as WaitingTransaction);
-    const release = holdRequests(suite, data);
-    const before = countRequests(data);
-    await open('sales_order');
-    await vi.waitFor(() => expect(countRequests(data)).toBe(before + 1));
-    expect(texts()).toEqual([]);
-    release();
-    await vi.waitFor(() => expect(texts()[0]).toContain('SO-1140'));
-  });
+  test.each(['saved', 'sent', 'perhaps changed'])(
+    'waits for the server after this device has %s a record',
+    async (event) => {
+      await openAndLeave();
+      if (event === 'perhaps changed') await noteChange();
+      else if (event === 'saved') objectNews.emit('saved', { objName: 'SALES_ORDER', key: 'SO-1141', rows: [] });
+      else offlineNews.emit('gone', { objName: 'sales_order' } as WaitingTransaction);
+      const release = holdRequests(suite, data);
+      const before = countRequests(data);
+      await open('sales_order');
+      await vi.waitFor(() => expect(countRequests(data)).toBe(before + 1));
+      expect(texts()).toEqual([]);
+      release();
+      await vi.waitFor(() => expect(texts()[0]).toContain('SO-1140'));
+    },
+  );
 
   test('stays under the words of a refusal', async () => {
     await openAndLeave();

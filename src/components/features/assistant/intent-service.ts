@@ -244,6 +244,8 @@ export class VXQIntentService {
       query: { INTENT_PARAM: JSON.stringify(request) },
       json: null,
       isRepeatable: true,
+      // A sentence may enter an order or a visit.
+      mayChange: intentId !== 'WELCOME',
     });
   }
 

@@ -130,9 +130,7 @@ test('pages of a document are associated with an order; a removed one stays remo
   await button('Back').click();
   suite.try('half', { match: 'association' });
   await button('Done').click();
-  // The answer was lost, so that the same association is sent again.
-  await expect.element(page.getByText(/only a part/)).toBeVisible();
-  await button('Done').click();
+  // The same association is sent again by itself.
   await expect.element(button(/^Sales Orders 1/)).toBeVisible();
   expect(recordPathsOf('CL101')).toEqual(['sales_order/SO-1140']);
   expect(findInLibrary(suite.company, 'CL101')!.pagesByRecord).toEqual({
@@ -153,7 +151,7 @@ test('a new association that is removed after its answer got lost is also remove
   await associate('The whole range', /^Sales Orders 0/);
   await page.getByRole('searchbox', { name: 'Search existing ones' }).fill('SO-1140');
   await button(/^Northside.*SO-1140/).click();
-  suite.try('half', { match: 'association' });
+  suite.try('half', { match: 'association', times: 2 });
   await button('Done').click();
   await expect.element(page.getByText(/only a part/)).toBeVisible();
   await button('Remove SO-1140').click();

@@ -6,7 +6,7 @@ import {
   type PlaceTimeEntity,
   type SavedPlace,
 } from '../../../contract/index.ts';
-import { askForJson, unreadable } from '../../core/server.ts';
+import { askForChange, askForJson, unreadable } from '../../core/server.ts';
 import { readGeofenceAnswer, readGeofenceList } from './answers.ts';
 import { dropGeofence } from './geofences.ts';
 
@@ -18,10 +18,23 @@ export class PlaceTimeEntityService {
     return { places: readGeofenceList(answer), userRights: answer.userRights ?? '' };
   }
 
+  /** New places that the server has taken although its answer got lost, by their references. */
+  private readonly arrived = new Map<string, PlaceTimeEntity>();
+
   /** Saves a place, and resolves to the server's version. The same reference counts once. */
   async savePTEData(place: PlaceTimeEntity, reference: string): Promise<PlaceTimeEntity> {
     const json = { ...place, getPTEData: true, entitySource: undefined };
-    return readGeofenceAnswer(await askForJson<SavedPlace>({ servlet: `${placesPath}/savePTEData`, json, reference }));
+    const isArrived = ({ geoPos, descr, entityCode }: PlaceTimeEntity) =>
+      geoPos === place.geoPos && descr === place.descr && entityCode === place.entityCode;
+    // Saved twice, a changed place stays the same. A new one would be there twice.
+    const look = async () => {
+      const found = (await this.getPTEData()).places.find(isArrived);
+      if (found) this.arrived.set(reference, found);
+      return found !== undefined;
+    };
+    const question = { servlet: `${placesPath}/savePTEData`, json, reference };
+    const { answer } = await askForChange<SavedPlace>(question, place.pteId ? 'repeat' : look);
+    return this.arrived.get(reference) ?? readGeofenceAnswer(answer as SavedPlace);
   }
 
   /** Deletes a saved place and answers with those that remain. */

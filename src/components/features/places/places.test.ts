@@ -78,11 +78,9 @@ test('a new place stands where the user is, and is saved once', async () => {
   await expect.poll(places).toEqual([...placeNames, 'Cedar & Sons']);
   await page.getByRole('radio', { name: 'Personal' }).click();
   await expect.poll(places).toEqual([...placeNames, 'Maya Lindqvist']);
-  suite.try('half', { match: 'savePTEData' });
-  await press('Save');
-  await expect.poll(dialog).toContain('cannot be read');
-  await press('OK');
   await page.getByLabelText('Description').fill('Side entrance');
+  // The server has taken it, although only a part of the answer comes.
+  suite.try('half', { match: 'savePTEData' });
   await press('Save');
   await expect.element(page.getByText('Not saved yet')).not.toBeInTheDocument();
   await open();
@@ -117,6 +115,8 @@ test('unsaved places are there again after the app was killed, and are saved onc
   await press('Add New');
   await page.getByRole('radio', { name: 'Personal' }).click();
   suite.try('half', { match: 'savePTEData' });
+  // The app cannot find out whether the server has taken it.
+  suite.try('status500', { match: 'getPTEData' });
   await press('Save');
   await press('OK');
   const work = () => pageFunctions.findWork<object[]>('place-time-entity');

@@ -66,10 +66,8 @@ test('a plan survives a lost connection and the end of the page, and is submitte
   expect(saves()).toBe(before);
   await press('Submit');
   await press('YES');
-  await expect.element(page.getByRole('alert')).toBeInTheDocument();
-  await press('Submit');
-  await press('YES');
   await says('The plan is submitted.');
+  expect(saves()).toBe(before + 1);
   await expect.poll(() => secondPage.querySelector('tbody')!.textContent).toContain('500');
   await press('Submit');
   await says('Can not Submit the plan.');

@@ -121,13 +121,13 @@ test('a new presentation is composed, waits for the server, and is the same when
   // The answer of the first save gets lost.
   suite.try('half', { match: '/save' });
   await open();
-  await expect.element(page.getByText(/^Not saved/)).toBeVisible();
-  await press('Save now');
+  // The server has taken it, although only a part of the answer comes.
+  await expect.poll(saves).toHaveLength(2);
   await expect.element(page.getByText(/^Not saved/)).not.toBeInTheDocument();
   await open();
   await expect.element(page.getByText('Tea for two')).toBeVisible();
   expect(document.querySelectorAll('selectable-card')).toHaveLength(2);
-  expect(saves().length).toBeGreaterThan(1);
+  expect(saves()).toHaveLength(2);
   await press(/^Tea for two/);
   await press('Next');
   const others = offeredBrands.map(({ description }) => description).filter((name) => !/Tea|Honey/.test(name));

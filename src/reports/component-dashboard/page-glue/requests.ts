@@ -2,7 +2,7 @@ import { buildQueryString, messageOf, openScreen, writeLog } from '../../../base
 import { closeComponentPopups } from '../../../bridges/bundle/index.ts';
 import type { ListQuery, PageQuestion } from '../../../contract/index.ts';
 import * as net from '../../../net/index.ts';
-import { askFormLayout, findEntry, loadObjDetails, userMenu } from '../../../objects/index.ts';
+import { askFormLayout, findEntry, loadObjDetails, noteChange, userMenu } from '../../../objects/index.ts';
 import { userWork } from '../../../storage/index.ts';
 
 /** Throws without a network. A component that gets this failure shows the last copy of its data. */
@@ -28,7 +28,13 @@ function questionOf({ servlet, query, reference, parameters, ...rest }: PageQues
 
 /** Functions by which components of the bundle ask the suite, find pictures and open lists. */
 export const requestFunctions = {
-  askSuite: async (question: PageQuestion): Promise<string> => net.askSuite(questionOf(question)),
+  async askSuite({ mayChange, ...question }: PageQuestion): Promise<string> {
+    const request = questionOf(question);
+    if (!(mayChange ?? question.isChange)) return net.askSuite(request);
+    // Nobody knows which lists would show the change.
+    await noteChange();
+    return net.askSuite(request).finally(() => noteChange());
+  },
   askFile: async (question: PageQuestion): Promise<Blob> => net.askFile(questionOf(question)),
   async askFormLayout(objName: string, formNo: number): Promise<string> {
     throwIfOffline();

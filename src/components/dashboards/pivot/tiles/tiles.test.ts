@@ -73,6 +73,8 @@ test('a layout is saved and opened, comes back with the tile, and is forgotten w
 test('a layout that another device has changed opens as it is there', async () => {
   await open();
   await save('Regions');
+  const isSaved = () => suite.requests.some(({ method, url }) => method === 'POST' && url.includes('/Regions'));
+  await expect.poll(isSaved).toBe(true);
   const servlet = `rest/exploreReport/${encodeURIComponent(reportName)}/Regions`;
   const json = { options: { grid: { type: 'compact' } }, rows: [{ uniqueName: 'CUST_NAME' }] };
   await pageFunctions.askSuite({ servlet, method: 'POST', json });
