@@ -51,6 +51,12 @@ const texts = () => elements().map((row) => row.innerText.replace(/\s+/g, ' ').t
 const note = () => document.querySelector<HTMLElement>('.feed-notice, .feed-empty')?.innerText ?? '';
 const button = (name: string) =>
   [...document.querySelectorAll('button')].find((one) => (one.ariaLabel ?? one.textContent) === name)!;
+/** Waits until the rows near the screen are there, which may come with a second page. */
+const waitForAllRows = () =>
+  vi.waitFor(() => {
+    expect(texts()).not.toHaveLength(0);
+    expect(button('Refresh').className).not.toContain('turning');
+  });
 const searchFor = (text: string) => {
   const box = document.querySelector<HTMLInputElement>('input[type=search]')!;
   box.value = text;
@@ -85,7 +91,7 @@ test.each(['17', '/VeltoRIA/lists/17.xml'])('rows also come from a file of the s
   };
   onTestFinished(() => void (globalThis.fetch = ask));
   const screen = await open('sales_order');
-  await vi.waitFor(() => expect(texts()).not.toHaveLength(0));
+  await waitForAllRows();
   const online = texts();
   screen.close();
   // The device keeps the rows, not the name of the file.
@@ -145,8 +151,7 @@ describe('a list that the device has a copy of', () => {
   /** Opens the list once, and signs the user in again, as on the next day. */
   const openAndLeave = async () => {
     const screen = await open('sales_order');
-    await vi.waitFor(() => expect(texts().length).toBeGreaterThan(3));
-    await vi.waitFor(() => expect(button('Refresh').className).not.toContain('turning'));
+    await waitForAllRows();
     screen.close();
     signIn(suite, 'MAYA');
   };
