@@ -5,22 +5,27 @@ import { completeRecord, parseRecords } from './records.ts';
  * Documents of a record: `WebQXTDocumentHandlerServlet`, or `DocumentViewerServlet` for those who may only look. A
  * record is named by `OBJ_NAME`, `REF_SER` (the object's reference series) and `REF_ID`.
  *
- * | ACTION | beside the record | answers | | --- | --- | --- | | `DOCUMENT_GET_DATA` | `ENTERPRISE` | the record's
- * documents: `writeDocuments` | | `GET_DOCUMENT` | `DOC_ID`, `DOC_TYPE` (the file's type) | the file | | | and
- * `ISVIEWER` "TRUE" | path of a page that shows it | | | and `NO_EXTRACT` "false" | path of an archive's first page | |
- * `GET_ATT_CONFIG_DATA` | `checkObjName` "false" | `DocumentConfiguration` | | `FILE_RESTRICTION_DATA` | |
- * `FileRestrictions` | | `UPLOAD_PROFILE_IMG` | `isStoreUserImg` "false", `UPLOAD_ID`, the file | "Success": the file
- * waits for what follows | | `UPLOAD_D0CMENT` | `UPLOAD_ID`, `FILE_NAME`, `FILE_TYPE`, `DOCUMENT_TYPE`, `REF_DESCR`,
- * `DOC_METADATA`, … | the new document | | `EXTRACT_SELECTED_DOCUMENT` | `FILE_NAME`, `FILE_TYPE` and `FILE_TYPE11`
- * (the same), `DOCUMENT_TYPE`, the file | what it says: a JSON object of texts | | `LIBRARY_DOCUMENTS` | `FILE_TYPES`:
- * "'USDZ','DAE'", empty for all | documents of the content library, as JSON: `LibraryEntry[]` | | `SAVE_TRAN_LIKN` |
- * `data`: `DocumentLink` | the document, which now belongs to this record too | | `REMOVE_ATTACHMENT` | `DOC_ID` |
- * `deletedAnswer` | | `UPDATE_DOC_METADATA` | `DOC_ID`, `DOC_METADATA`, `REF_DESCR` | "Success" | | `SAVE_USER_DOC` |
- * `DATA`: the document's id, name and type | "Success" | | `SAVE_DOC_USAGE_DATA` | `data`: `UsageRecord` | "Success" |
- * | `GET_DOC_USAGE_DATA` | `DOC_IDS` | `DocumentUsage`, or a `ViewingList` | | `GET_DOC_USAGE` | `DOC_ID` |
- * `DocumentUsage` | | `GET_REGISTERED_DEVICE` | | names of the user's devices; empty without one | |
- * `SEND_PUSH_NOTIFICATION` | `DOC_TYPE_ATTACH` | what was sent to the device that is to take a picture; empty if
- * nothing |
+ * | ACTION | beside the record | answers |
+ * | --- | --- | --- |
+ * | `DOCUMENT_GET_DATA` | `ENTERPRISE` | the record's documents: `writeDocuments` |
+ * | `GET_DOCUMENT` | `DOC_ID`, `DOC_TYPE` (the file's type) | the file |
+ * | | and `ISVIEWER` "TRUE" | path of a page that shows it |
+ * | | and `NO_EXTRACT` "false" | path of an archive's first page |
+ * | `GET_ATT_CONFIG_DATA` | `checkObjName` "false" | `DocumentConfiguration` |
+ * | `FILE_RESTRICTION_DATA` | | `FileRestrictions` |
+ * | `UPLOAD_PROFILE_IMG` | `isStoreUserImg` "false", `UPLOAD_ID`, the file | "Success": the file waits for what follows |
+ * | `UPLOAD_D0CMENT` | `UPLOAD_ID`, `FILE_NAME`, `FILE_TYPE`, `DOCUMENT_TYPE`, `REF_DESCR`, `DOC_METADATA`, … | the new document |
+ * | `EXTRACT_SELECTED_DOCUMENT` | `FILE_NAME`, `FILE_TYPE` and `FILE_TYPE11` (the same), `DOCUMENT_TYPE`, the file | what it says: a JSON object of texts |
+ * | `LIBRARY_DOCUMENTS` | `FILE_TYPES`: "'USDZ','DAE'", empty for all | documents of the content library, as JSON: `LibraryEntry[]` |
+ * | `SAVE_TRAN_LIKN` | `data`: `DocumentLink` | the document, which now belongs to this record too |
+ * | `REMOVE_ATTACHMENT` | `DOC_ID` | `deletedAnswer` |
+ * | `UPDATE_DOC_METADATA` | `DOC_ID`, `DOC_METADATA`, `REF_DESCR` | "Success" |
+ * | `SAVE_USER_DOC` | `DATA`: the document's id, name and type | "Success" |
+ * | `SAVE_DOC_USAGE_DATA` | `data`: `UsageRecord` | "Success" |
+ * | `GET_DOC_USAGE_DATA` | `DOC_IDS` | `DocumentUsage`, or a `ViewingList` |
+ * | `GET_DOC_USAGE` | `DOC_ID` | `DocumentUsage` |
+ * | `GET_REGISTERED_DEVICE` | | names of the user's devices; empty without one |
+ * | `SEND_PUSH_NOTIFICATION` | `DOC_TYPE_ATTACH` | what was sent to the device that is to take a picture; empty if nothing |
  *
  * Settled: `UPLOAD_ID` names one file of one device. Where an answer is lost the device repeats the request, and the
  * suite takes the file once and answers as it did then. A new record has no id yet: its documents are uploaded under an

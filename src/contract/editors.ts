@@ -12,16 +12,18 @@ export const wizardServlet = 'RIAWizardHandlerServlet';
  * finish. Unless the table says otherwise an answer is a transaction (`rows.ts`), with all rows of each form that is in
  * it.
  *
- * | ACTION | beside the common parameters | answers | | --- | --- | --- | | FIRST_CALL | `EDIT_FLAG` (A, E, V),
- * `PKVLAUE` (key values, each followed by ":") | the form: one new row, or the record's | | next, previous | the fields
- * of the form that is left; `FORM_NO` is the form wanted | the wanted form | | GET_DETAIL_FORM_DATA | `PK_COL_VAL`: key
- * of the row above, for a sub-form | the form's rows | | BLANK_DOM_FOR_ADD | `FORM_TYPE`, `LAST_DOM_ID`, `PK_COL_VAL` |
- * the new row, which joins the form when it is first sent | | ONCLICK | `DETAIL_XML` with the row | that row | |
- * ITEM_CHANGE | `FIELD_NAME`, `DOM_ID`, `DETAIL_XML` with the form | the form recomputed, and rows of others that
- * follow | | VALIDATE | `DETAIL_XML` with the row, `EDITOR` "MobWizard" | the form with the row taken in | | DESELECT |
- * `DETAIL_XML` with the row, `EDITOR` "MobWizard" | the form without the row | | CREATE_WIZARD_BEAN | `ALL_FORM_XML`,
- * `NO_OF_FORMS` | any answer but a refusal; the editor goes on from these forms | | finish | the fields of the current
- * form, `FORM_TYPE`, `isAttachMandatory` | the saved transaction with its key in `prv_tran_id` |
+ * | ACTION | beside the common parameters | answers |
+ * | --- | --- | --- |
+ * | FIRST_CALL | `EDIT_FLAG` (A, E, V), `PKVLAUE` (key values, each followed by ":") | the form: one new row, or the record's |
+ * | next, previous | the fields of the form that is left; `FORM_NO` is the form wanted | the wanted form |
+ * | GET_DETAIL_FORM_DATA | `PK_COL_VAL`: key of the row above, for a sub-form | the form's rows |
+ * | BLANK_DOM_FOR_ADD | `FORM_TYPE`, `LAST_DOM_ID`, `PK_COL_VAL` | the new row, which joins the form when it is first sent |
+ * | ONCLICK | `DETAIL_XML` with the row | that row |
+ * | ITEM_CHANGE | `FIELD_NAME`, `DOM_ID`, `DETAIL_XML` with the form | the form recomputed, and rows of others that follow |
+ * | VALIDATE | `DETAIL_XML` with the row, `EDITOR` "MobWizard" | the form with the row taken in |
+ * | DESELECT | `DETAIL_XML` with the row, `EDITOR` "MobWizard" | the form without the row |
+ * | CREATE_WIZARD_BEAN | `ALL_FORM_XML`, `NO_OF_FORMS` | any answer but a refusal; the editor goes on from these forms |
+ * | finish | the fields of the current form, `FORM_TYPE`, `isAttachMandatory` | the saved transaction with its key in `prv_tran_id` |
  *
  * "The fields of a form" are `writeFieldParameters` of all its rows. A refusal is an answer with `Errors` that name the
  * column; the editor stays open and can be finished again. An answer whose errors all have the type "W" only warns. If

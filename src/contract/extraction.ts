@@ -5,11 +5,12 @@ import type { RowValues } from './rows.ts';
 /**
  * Values that are read out of documents: `DocumentExtractionServlet`.
  *
- * | ACTION | beside it | answers | | --- | --- | --- | | `GET_EXTRACTION_SERVICE` | | address of the service that reads
- * documents; empty where there is none | | `SAVE_YML_TEMPLATE` | `ExtractionTemplate` as JSON | "Success": a rule takes
- * the place of the field's earlier one, the others stay | | `UPLOAD_DOCUMENT_DETAILS` | `DATA` (`writeDetails`),
- * `DOC_ID`, `DOC_NAME`, `FILE_TYPE` | words for the user | | `DOWNLOAD_EXCEL` | the same | address of a spreadsheet of
- * the rows |
+ * | ACTION | beside it | answers |
+ * | --- | --- | --- |
+ * | `GET_EXTRACTION_SERVICE` | | address of the service that reads documents; empty where there is none |
+ * | `SAVE_YML_TEMPLATE` | `ExtractionTemplate` as JSON | "Success": a rule takes the place of the field's earlier one, the others stay |
+ * | `UPLOAD_DOCUMENT_DETAILS` | `DATA` (`writeDetails`), `DOC_ID`, `DOC_NAME`, `FILE_TYPE` | words for the user |
+ * | `DOWNLOAD_EXCEL` | the same | address of a spreadsheet of the rows |
  *
  * The service answers `GET address?DOC_ID&OBJ_NAME` with a JSON object: texts by name, and `lines`, a list of such
  * objects. With an `OBJ_NAME` the names are columns of that object.
