@@ -46,7 +46,7 @@ export const noteChange = (objName = anyObject): Promise<void> =>
     await agesOf(objName).remove();
   }).catch((error) => debugLog(`A change of ${objName} is not noted: ${messageOf(error)}`));
 
-/** Number of changes so far. A list that is asked for now has them. */
+/** Returns how many changes of an object are noted. A list that is asked for now has all of them. */
 export const countChanges = (objName: string): Promise<number> => inTurn(() => countFor(objName));
 
 /** Notes that a copied list has the given number of changes. */

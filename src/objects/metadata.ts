@@ -310,7 +310,7 @@ export function prepareEditor(objName: string): void {
   preparing.set(objName, { background, details });
 }
 
-/** Returns details that were loaded before the editor opens. Null if something is missing: then it is asked for now. */
+/** Returns an object's details if they were loaded ahead. Where it returns null, the editor asks for them. */
 async function findPrepared(objName: string): Promise<ObjDetails | null> {
   const preparation = preparations().get(objName);
   preparation?.background.hurry();

@@ -31,7 +31,7 @@ export const requestFunctions = {
   async askSuite({ mayChange, ...question }: PageQuestion): Promise<string> {
     const request = questionOf(question);
     if (!(mayChange ?? question.isChange)) return net.askSuite(request);
-    // Nobody knows which lists would show the change.
+    // A component's change outdates all copied lists, because the app does not know which object it changes.
     await noteChange();
     return net.askSuite(request).finally(() => noteChange());
   },
