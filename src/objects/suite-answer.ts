@@ -77,7 +77,7 @@ export class SuiteAnswer<Value> {
   }
 
   /** Shows the device's copy, if there is no value yet. */
-  private async loadCopy(): Promise<void> {
+  async loadCopy(): Promise<void> {
     if (this.value !== undefined || !this.source.findCopy) return;
     const copy = await this.source.findCopy().catch((error) => writeLog(`A copy cannot be read: ${messageOf(error)}`));
     if (copy !== undefined && this.value === undefined) this.set(copy);

@@ -468,6 +468,21 @@ test('a new group whose answer gets lost is there, with its members', async () =
   expect(groups.map(({ members }) => members.map(({ id }) => id))).toEqual([['MAYA', 'TESS']]);
 });
 
+test('an older group of the same name does not count as the new one that has not arrived', async () => {
+  const { groups } = socialOf(suite.company);
+  const before = groups.length;
+  await openScreen('social', 'Social');
+  press('My Groups');
+  await vi.waitFor(() => expect(texts('.people-rows b')).toContain(groups[0]!.groupName));
+  press('New group');
+  await vi.waitFor(() => expect(find('.people-editor')).toBeDefined());
+  find<HTMLInputElement>('.people-field input').value = groups[0]!.groupName;
+  suite.try('page', { match: 'CREATE_GROUP' });
+  press('Done');
+  await vi.waitFor(() => expect(find('.people-editor').textContent).toContain('has not made this change'));
+  expect(groups.length).toBe(before);
+});
+
 test('a new group that is not saved is there again after another sign-in, until the user drops it', async () => {
   const begin = async () => {
     await openScreen('social', 'Social');

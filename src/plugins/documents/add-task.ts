@@ -159,7 +159,7 @@ export class AddTask {
     const failed: typeof summary.failed = [];
     for (const failure of summary.failed) {
       // A file may have arrived although the answer got lost. Sent again, it would be there twice.
-      const isLost = failure.cause instanceof SuiteFailure && !failure.cause.answer;
+      const isLost = failure.cause instanceof SuiteFailure && ['network', 'unclear'].includes(failure.cause.reason);
       const arrived = isLost && (await this.documents.findUnlisted(failure.file.name).catch(() => null));
       if (arrived) await this.finishFile(byFile.get(failure.file)!, selection, arrived);
       else failed.push(failure);

@@ -52,6 +52,30 @@ export const cachedList = <Answer, Row>(
     ),
   );
 
+/** Asks the server whether a list has such a record now. Throws if the server does not answer. */
+export async function hasRecord<Row>(
+  list: SuiteAnswer<readonly Row[]>,
+  isWanted: (record: Row) => boolean,
+): Promise<boolean> {
+  await list.reload();
+  if (list.failure !== null) throw new Error(list.failure);
+  return (await list.get()).some(isWanted);
+}
+
+/**
+ * Returns the function that looks for a new record after a lost answer. Equal records that the device's copy of the
+ * list already holds do not count.
+ */
+export async function lookForNew<Row>(
+  list: SuiteAnswer<readonly Row[]>,
+  idOf: (record: Row) => string,
+  isSent: (record: Row) => boolean,
+): Promise<AfterLoss> {
+  await list.loadCopy();
+  const earlierIds = new Set(list.value?.map(idOf));
+  return () => hasRecord(list, (record) => isSent(record) && !earlierIds.has(idOf(record)));
+}
+
 export function throwIfOffline(): void {
   if (isOffline()) throw new SuiteFailure('network', { words: 'This needs a network connection.' });
 }

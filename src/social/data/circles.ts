@@ -6,7 +6,7 @@ import {
   type CircleEntry,
   type MemberChange,
 } from '../../contract/index.ts';
-import { sendChange, cachedList, listOf } from './ask.ts';
+import { sendChange, cachedList, listOf, lookForNew } from './ask.ts';
 import { newReference } from './discussion.ts';
 
 /** The user's own list of people and circles. People come without members. */
@@ -45,20 +45,12 @@ export async function saveCircle(
     await sendChange('UPDATE_CIRCLE', { ...parameters, CIRCLE_ID: circleId, CIRCLE_NAME: name }, 'repeat');
     return;
   }
-  const earlierIds = new Set(
-    (
-      await listCircle()
-        .get()
-        .catch(() => [])
-    ).map(({ CIRCLE_ID }) => CIRCLE_ID),
+  const look = await lookForNew(
+    listCircle(),
+    ({ CIRCLE_ID }) => CIRCLE_ID,
+    ({ CIRCLE_NAME }) => CIRCLE_NAME === name,
   );
-  const isNew = (entry: CircleEntry) => !earlierIds.has(entry.CIRCLE_ID) && entry.CIRCLE_NAME === name;
-  await sendChange('ADD_CIRCLE', { ...parameters, OBJ_NAME: postObject.objName }, async () => {
-    const circle = listCircle();
-    await circle.reload();
-    if (circle.failure !== null) throw new Error(circle.failure);
-    return (await circle.get()).some(isNew);
-  });
+  await sendChange('ADD_CIRCLE', { ...parameters, OBJ_NAME: postObject.objName }, look);
 }
 
 /** Changes the user's own list of people and circles. The server keeps it as a circle whose id is the user's code. */

@@ -7,7 +7,7 @@ import {
   type GroupMember,
   type VeltoCollabDataWrapper,
 } from '../../contract/index.ts';
-import { sendChange, cachedList, listOf } from './ask.ts';
+import { sendChange, cachedList, hasRecord, listOf } from './ask.ts';
 import { newReference } from './discussion.ts';
 import { isMe } from './user.ts';
 
@@ -59,13 +59,9 @@ export function leaveGroup({ groupId, groupName, isApprove }: VeltoCollabDataWra
     randomStr: newReference(),
     GROUP_DETAILS: writeGroupDetails({}, { added: [], removed: [me()] }),
   };
-  return sendChange('UPDATE_GROUP', parameters, async () => !(await hasGroup((group) => group.groupId === groupId)));
-}
-
-/** Asks the server whether the user has such a group now. Throws if it does not answer. */
-export async function hasGroup(isWanted: (group: VeltoCollabDataWrapper) => boolean): Promise<boolean> {
-  const groups = listGroups();
-  await groups.reload();
-  if (groups.failure !== null) throw new Error(groups.failure);
-  return (await groups.get()).some(isWanted);
+  return sendChange(
+    'UPDATE_GROUP',
+    parameters,
+    async () => !(await hasRecord(listGroups(), (group) => group.groupId === groupId)),
+  );
 }

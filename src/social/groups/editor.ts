@@ -1,8 +1,8 @@
 import { whileBusy } from '../../base/index.ts';
 import { writeGroupDetails, type Entity, type VeltoCollabDataWrapper } from '../../contract/index.ts';
 import { h } from '../../kit/index.ts';
-import { sendChange } from '../data/ask.ts';
-import { askMembers, hasGroup, me } from '../data/groups.ts';
+import { lookForNew, sendChange } from '../data/ask.ts';
+import { askMembers, listGroups, me } from '../data/groups.ts';
 import { PeopleEditor, createSwitch, findDraft, type EditorDraft } from '../people/editor.ts';
 import { PeoplePicker } from '../people/search.ts';
 
@@ -101,7 +101,14 @@ export class VeltoGroupPanel extends PeopleEditor {
     if (groupId) {
       const parameters = { GROUP_ID: groupId, GRP_NAME: name, ACCEPT_OPT: flag(this.acceptSwitch) };
       await sendChange('UPDATE_GROUP', { ...parameters, ...details }, 'repeat');
-    } else await sendChange('CREATE_GROUP', details, () => hasGroup((group) => group.groupName === name));
+    } else {
+      const look = await lookForNew(
+        listGroups(),
+        (group) => group.groupId,
+        (group) => group.groupName === name,
+      );
+      await sendChange('CREATE_GROUP', details, look);
+    }
     this.onSaved();
   }
 }

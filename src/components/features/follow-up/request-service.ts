@@ -53,7 +53,8 @@ export class FollowUpRequestService {
 
   async addActions(details: FollowUpAction, reference: string): Promise<string> {
     const parameter: [string, string] = ['OBJ_NAME', details.OBJ_NAME];
-    const isSaved = ({ DESCR, EVENT }: FollowUpAction) => DESCR === details.DESCR && EVENT === details.EVENT;
+    const isSaved = ({ LINE_NO, DESCR, EVENT }: FollowUpAction) =>
+      Number(LINE_NO) === Number(details.LINE_NO) && DESCR === details.DESCR && EVENT === details.EVENT;
     const look = async () => (await this.search(details.OBJ_NAME)).some(isSaved);
     const text = await this.save('ADD_FOLLOW_UP_ACTION', details, parameter, reference, look);
     if (text) expectWord(text, 'Success');

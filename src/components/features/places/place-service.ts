@@ -13,9 +13,14 @@ import { dropGeofence } from './geofences.ts';
 /** Asks the suite for the user's places, and changes them there. Its errors have words for the user. */
 @Injectable({ providedIn: 'root' })
 export class PlaceTimeEntityService {
+  /** Ids of the places that the server had when it was last asked. */
+  private knownIds = new Set<string | undefined>();
+
   async getPTEData(): Promise<{ places: PlaceTimeEntity[]; userRights: string }> {
     const answer = await askForJson<PlaceList>({ servlet: `${placesPath}/getPTEData` });
-    return { places: readGeofenceList(answer), userRights: answer.userRights ?? '' };
+    const places = readGeofenceList(answer);
+    this.knownIds = new Set(places.map(({ pteId }) => pteId));
+    return { places, userRights: answer.userRights ?? '' };
   }
 
   /** New places that the server has taken although its answer got lost, by their references. */
@@ -24,8 +29,10 @@ export class PlaceTimeEntityService {
   /** Saves a place, and resolves to the server's version. The same reference counts once. */
   async savePTEData(place: PlaceTimeEntity, reference: string): Promise<PlaceTimeEntity> {
     const json = { ...place, getPTEData: true, entitySource: undefined };
-    const isArrived = ({ geoPos, descr, entityCode }: PlaceTimeEntity) =>
-      geoPos === place.geoPos && descr === place.descr && entityCode === place.entityCode;
+    // An earlier place with the same position and name is not the new one.
+    const earlierIds = this.knownIds;
+    const isArrived = ({ pteId, geoPos, descr, entityCode }: PlaceTimeEntity) =>
+      !earlierIds.has(pteId) && geoPos === place.geoPos && descr === place.descr && entityCode === place.entityCode;
     // Saved twice, a changed place stays the same. A new one would be there twice.
     const look = async () => {
       const found = (await this.getPTEData()).places.find(isArrived);
