@@ -60,7 +60,7 @@ export function checkAhead(hostUrl: string): void {
 /** Returns what the early check has found. Without one, or after a failure, the server is asked now. */
 async function findInfo(hostUrl: string): Promise<ServerInfo> {
   const check = findEarlyCheck(hostUrl);
-  // It counts for one sign-in. For the next one, the user types again.
+  // An early check counts for one sign-in. For the next one, the user types again.
   earlyCheck = null;
   return (await check?.info) ?? readInfo(hostUrl);
 }
